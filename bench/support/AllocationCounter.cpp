@@ -8,7 +8,7 @@ thread_local uint64_t sAllocations = 0;
 }
 
 // Only the benchmark programs replace these; the game and the tests leave them alone.
-void* operator new(std::size_t size) {
+[[gnu::noinline]] void* operator new(std::size_t size) {
   ++sAllocations;
   void* block = std::malloc(size ? size : 1);
   if (!block) std::abort();
