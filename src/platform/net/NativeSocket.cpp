@@ -1,0 +1,109 @@
+#include "platform/net/NativeSocket.h"
+
+#include <fcntl.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+
+namespace platform {
+namespace {
+
+sockaddr_in ToRecord(const SocketAddress& from) {
+  return {.sin_family = AF_INET, .sin_port = htons(from.port), .sin_addr = {htonl(from.address)}};
+}
+
+sockaddr* Generic(sockaddr_in& record) { return reinterpret_cast<sockaddr*>(&record); }
+
+NativeSocket::Transfer ToTransfer(ssize_t result) {
+  using enum NativeSocket::Status;
+  if (result >= 0) return {Done, static_cast<uint32_t>(result)};
+  return {errno == EAGAIN || errno == EINTR ? WouldBlock : Failed};
+}
+
+}  // namespace
+
+bool NativeSocket::Open(Kind kind) {
+  Close();
+  const int type = kind == Kind::Datagram ? SOCK_DGRAM : SOCK_STREAM;
+  mDescriptor = socket(AF_INET, type | SOCK_CLOEXEC, 0);
+  return mDescriptor >= 0;
+}
+
+void NativeSocket::Close() {
+  if (mDescriptor >= 0) close(mDescriptor);
+  mDescriptor = -1;
+}
+
+bool NativeSocket::SetNonBlocking() {
+  const int flags = fcntl(mDescriptor, F_GETFL);
+  return flags >= 0 && fcntl(mDescriptor, F_SETFL, flags | O_NONBLOCK) >= 0;
+}
+
+bool NativeSocket::SetBroadcast(bool allowed) {
+  const int value = allowed;
+  return setsockopt(mDescriptor, SOL_SOCKET, SO_BROADCAST, &value, sizeof value) == 0;
+}
+
+bool NativeSocket::Bind(uint16_t port) {
+  sockaddr_in record = ToRecord({INADDR_ANY, port});
+  return bind(mDescriptor, Generic(record), sizeof record) == 0;
+}
+
+uint16_t NativeSocket::BoundPort() const {
+  sockaddr_in record{};
+  socklen_t size = sizeof record;
+  return getsockname(mDescriptor, Generic(record), &size) == 0 ? ntohs(record.sin_port) : 0;
+}
+
+NativeSocket::Status NativeSocket::Connect(const SocketAddress& peer) {
+  sockaddr_in record = ToRecord(peer);
+  if (connect(mDescriptor, Generic(record), sizeof record) == 0) return Status::Done;
+  return errno == EINPROGRESS ? Status::InProgress : Status::Failed;
+}
+
+NativeSocket::Transfer NativeSocket::Send(std::span<const uint8_t> data) {
+  return ToTransfer(send(mDescriptor, data.data(), data.size(), MSG_NOSIGNAL));
+}
+
+NativeSocket::Transfer NativeSocket::SendTo(std::span<const uint8_t> data,
+                                            const SocketAddress& to) {
+  sockaddr_in record = ToRecord(to);
+  return ToTransfer(
+      sendto(mDescriptor, data.data(), data.size(), MSG_NOSIGNAL, Generic(record), sizeof record));
+}
+
+NativeSocket::Transfer NativeSocket::Receive(std::span<uint8_t> space) {
+  return ToTransfer(recv(mDescriptor, space.data(), space.size(), 0));
+}
+
+NativeSocket::Transfer NativeSocket::ReceiveFrom(std::span<uint8_t> space, SocketAddress& from) {
+  sockaddr_in record{};
+  socklen_t size = sizeof record;
+  const Transfer transfer =
+      ToTransfer(recvfrom(mDescriptor, space.data(), space.size(), 0, Generic(record), &size));
+  if (transfer.status == Status::Done) {
+    from = {ntohl(record.sin_addr.s_addr), ntohs(record.sin_port)};
+  }
+  return transfer;
+}
+
+bool NativeSocket::Poll(std::span<Wait> waits, int timeoutMs) {
+  const size_t count = std::min(waits.size(), kMaxWaits);
+  std::array<pollfd, kMaxWaits> records{};
+  for (size_t i = 0; i < count; ++i) {
+    records[i].fd = waits[i].socket->mDescriptor;
+    records[i].events = waits[i].forWriting ? POLLOUT : POLLIN;
+  }
+  if (poll(records.data(), count, timeoutMs) <= 0) return false;
+  for (size_t i = 0; i < count; ++i) waits[i].ready = records[i].revents != 0;
+  return true;
+}
+
+int NativeSocket::LastError() { return errno; }
+
+}  // namespace platform
