@@ -1,0 +1,17 @@
+#pragma once
+
+namespace platform {
+
+/// While it lives, SIGINT and SIGTERM ask the program to end instead of killing it. The same signal
+/// a second time kills it, so that a hung program can still be stopped. The application owns it.
+class QuitSignals {
+ public:
+  QuitSignals();
+  QuitSignals(const QuitSignals&) = delete;
+  QuitSignals& operator=(const QuitSignals&) = delete;
+  ~QuitSignals();
+
+  bool Received() const;
+};
+
+}  // namespace platform

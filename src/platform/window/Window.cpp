@@ -1,0 +1,132 @@
+#include "platform/window/Window.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+
+namespace platform {
+namespace {
+
+constexpr int kAspectWidth = 16;
+constexpr int kAspectHeight = 9;
+constexpr int kMinWidth = 640;
+constexpr int kMinHeight = 360;
+constexpr int kFrameRate = 60;
+
+bool HasDisplay() {
+  return SDL_getenv("DISPLAY") || SDL_getenv("WAYLAND_DISPLAY") || SDL_getenv("SDL_VIDEODRIVER");
+}
+
+void RequestCoreContext() {
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+  for (SDL_GLattr channel : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE}) {
+    SDL_GL_SetAttribute(channel, 8);
+  }
+}
+
+bool IsFullscreenKeyHeld() {
+  const Uint8* keys = SDL_GetKeyboardState(nullptr);
+  return keys[SDL_SCANCODE_F11] || (keys[SDL_SCANCODE_RETURN] && keys[SDL_SCANCODE_LALT]);
+}
+
+/// Keyboard and pad events stay queued for the input devices; nobody reads the others.
+void DiscardUnreadEvents() {
+  SDL_FlushEvents(SDL_FIRSTEVENT, SDL_KEYDOWN - 1);
+  SDL_FlushEvents(SDL_KEYMAPCHANGED, SDL_JOYAXISMOTION - 1);
+  SDL_FlushEvents(SDL_FINGERDOWN, SDL_LASTEVENT);
+}
+
+}  // namespace
+
+PixelRect FitWidescreen(int width, int height) {
+  const int fitWidth = std::min(width, height * kAspectWidth / kAspectHeight);
+  const int fitHeight = std::min(height, width * kAspectHeight / kAspectWidth);
+  return {(width - fitWidth) / 2, (height - fitHeight) / 2, fitWidth, fitHeight};
+}
+
+std::unique_ptr<Window> Window::Open(const WindowOptions& options, std::string& error) {
+  std::unique_ptr<Window> window(new Window);
+  if (!window->StartVideo(options.offscreen || !HasDisplay()) || !window->Create(options)) {
+    error = SDL_GetError();
+    return nullptr;
+  }
+  sCurrent = window.get();
+  return window;
+}
+
+Window::~Window() {
+  if (sCurrent == this) sCurrent = nullptr;
+  if (mContext) SDL_GL_DeleteContext(mContext);
+  if (mWindow) SDL_DestroyWindow(mWindow);
+  if (mVideoStarted) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  if (!SDL_WasInit(0)) SDL_Quit();
+}
+
+bool Window::StartVideo(bool offscreen) {
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  if (offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+  mVideoStarted = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+  mOffscreen = mVideoStarted && SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
+  return mVideoStarted;
+}
+
+bool Window::Create(const WindowOptions& options) {
+  RequestCoreContext();
+  mWindow = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                             options.width, options.height,
+                             SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+  if (!mWindow) return false;
+  mContext = SDL_GL_CreateContext(mWindow);
+  if (!mContext) return false;
+  if (!mOffscreen) {
+    SDL_SetWindowMinimumSize(mWindow, kMinWidth, kMinHeight);
+    SetFullscreen(options.fullscreen);
+    MatchDisplayRate();
+  }
+  return true;
+}
+
+// Waiting for the vertical blank of a display slower than the game would slow the game down.
+void Window::MatchDisplayRate() {
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(mWindow), &mode);
+  SDL_GL_SetSwapInterval(mode.refresh_rate >= kFrameRate - 1 ? 1 : 0);
+}
+
+bool Window::AcquireContext() { return SDL_GL_MakeCurrent(mWindow, mContext) == 0; }
+
+void Window::ReleaseContext() { SDL_GL_MakeCurrent(mWindow, nullptr); }
+
+void Window::Present() { SDL_GL_SwapWindow(mWindow); }
+
+PixelRect Window::Drawable() const {
+  PixelRect area;
+  SDL_GL_GetDrawableSize(mWindow, &area.width, &area.height);
+  return area;
+}
+
+PixelRect Window::Picture() const {
+  const PixelRect area = Drawable();
+  return FitWidescreen(area.width, area.height);
+}
+
+void Window::Poll() {
+  SDL_PumpEvents();
+  if (SDL_HasEvent(SDL_QUIT)) mCloseRequested = true;
+  DiscardUnreadEvents();
+
+  const bool held = IsFullscreenKeyHeld();
+  if (held && !mFullscreenKeyHeld) SetFullscreen(!IsFullscreen());
+  mFullscreenKeyHeld = held;
+}
+
+bool Window::IsFullscreen() const { return SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN; }
+
+void Window::SetFullscreen(bool fullscreen) {
+  SDL_SetWindowFullscreen(mWindow, fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  SDL_ShowCursor(fullscreen ? SDL_DISABLE : SDL_ENABLE);
+}
+
+}  // namespace platform

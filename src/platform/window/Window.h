@@ -1,0 +1,82 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+struct SDL_Window;
+
+namespace platform {
+
+/// A rectangle of the window's pixels, measured from the bottom left as OpenGL does.
+struct PixelRect {
+  int x = 0;
+  int y = 0;
+  int width = 0;
+  int height = 0;
+
+  bool operator==(const PixelRect&) const = default;
+};
+
+/// The largest 16:9 rectangle centred in an area of the given size.
+PixelRect FitWidescreen(int width, int height);
+
+struct WindowOptions {
+  std::string title = "Duvi";
+  int width = 1280;
+  int height = 720;
+  bool fullscreen = false;
+  /// Draws into memory even where there is a display.
+  bool offscreen = false;
+};
+
+/// The game's resizable window and its OpenGL 3.3 core context. Where the machine has no display it
+/// draws into memory. The application owns it; at most one is open at a time.
+///
+/// The context calls and `Present` belong to whichever thread holds the context; all else belongs
+/// to the thread that opened the window.
+class Window {
+ public:
+  /// Opens the window with its context held by the calling thread, or says why not and gives null.
+  static std::unique_ptr<Window> Open(const WindowOptions& options, std::string& error);
+  /// The open window, or null.
+  static Window* Current() { return sCurrent; }
+
+  Window(const Window&) = delete;
+  Window& operator=(const Window&) = delete;
+  ~Window();
+
+  /// Takes the context for the calling thread. Its last holder must have released it.
+  bool AcquireContext();
+  void ReleaseContext();
+  /// Shows what has been drawn into the default framebuffer.
+  void Present();
+
+  /// The whole default framebuffer.
+  PixelRect Drawable() const;
+  /// The part of it that shows the picture; the rest is black bars.
+  PixelRect Picture() const;
+  bool IsOffscreen() const { return mOffscreen; }
+
+  /// Serves the desktop's events, once a frame. F11 and Alt+Enter switch full screen.
+  void Poll();
+  bool CloseRequested() const { return mCloseRequested; }
+  bool IsFullscreen() const;
+  void SetFullscreen(bool fullscreen);
+
+ private:
+  Window() = default;
+  bool StartVideo(bool offscreen);
+  bool Create(const WindowOptions& options);
+  void MatchDisplayRate();
+
+  static inline Window* sCurrent = nullptr;
+
+  SDL_Window* mWindow = nullptr;
+  void* mContext = nullptr;
+  bool mVideoStarted = false;
+  bool mOffscreen = false;
+  bool mCloseRequested = false;
+  bool mFullscreenKeyHeld = false;
+};
+
+}  // namespace platform
