@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The command line. An option is written `-name` or `--name`; its value follows as the next
+// argument or after `=`.
+
+/// `arguments` does not include the program's name.
+void OptionInit(std::vector<std::string> arguments);
+void OptionTerminate();
+
+/// True for a bare `--name`; `--name=0` and `--name=false` turn it off.
+bool OptionBool(std::string_view name, bool fallback = false);
+/// The last value given.
+std::string OptionStr(std::string_view name, std::string_view fallback = {});
+int OptionInt(std::string_view name, int fallback);
+/// Every value of an option that may be repeated, in order.
+std::vector<std::string> OptionStrs(std::string_view name);
