@@ -4,65 +4,53 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cerrno>
 #include <string>
 
 namespace platform {
 namespace {
 
-constexpr mode_t kNewFilePermissions = 0666;
-
-int OpenForReading(const std::string& path) {
+std::FILE* OpenRegularFile(const std::string& path) {
   const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
-  if (descriptor < 0) return -1;
+  if (descriptor < 0) return nullptr;
   struct stat status;
-  if (fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode)) return descriptor;
-  close(descriptor);
-  return -1;
-}
-
-int OpenForWriting(const std::string& path) {
-  return open(path.c_str(), O_WRONLY | O_CLOEXEC | O_CREAT | O_TRUNC, kNewFilePermissions);
+  const bool isRegular = fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode);
+  std::FILE* file = isRegular ? fdopen(descriptor, "rb") : nullptr;
+  if (!file) close(descriptor);
+  return file;
 }
 
 }  // namespace
 
-NativeFile::NativeFile(std::string_view path, Mode mode)
-    : mDescriptor(mode == kRead ? OpenForReading(std::string(path))
-                                : OpenForWriting(std::string(path))) {}
+NativeFile::NativeFile(std::string_view path, Mode mode) {
+  const std::string name(path);
+  mFile = mode == kRead ? OpenRegularFile(name) : std::fopen(name.c_str(), "wbe");
+}
 
 NativeFile::~NativeFile() {
-  if (IsOpen()) close(mDescriptor);
+  if (mFile) std::fclose(mFile);
 }
 
 int64_t NativeFile::Size() const {
   struct stat status;
-  return fstat(mDescriptor, &status) == 0 ? status.st_size : 0;
+  return mFile && fstat(fileno(mFile), &status) == 0 ? status.st_size : 0;
 }
 
 int64_t NativeFile::Read(void* data, int64_t bytes) {
-  int64_t done = 0;
-  while (done < bytes) {
-    const ssize_t count = read(mDescriptor, static_cast<char*>(data) + done, bytes - done);
-    if (count == 0) break;
-    if (count < 0 && errno != EINTR) return -1;
-    if (count > 0) done += count;
-  }
-  return done;
+  if (!mFile) return -1;
+  const size_t count = bytes > 0 ? fread_unlocked(data, 1, bytes, mFile) : 0;
+  return ferror_unlocked(mFile) ? -1 : static_cast<int64_t>(count);
 }
 
 bool NativeFile::Write(const void* data, int64_t bytes) {
-  int64_t done = 0;
-  while (done < bytes) {
-    const ssize_t count = write(mDescriptor, static_cast<const char*>(data) + done, bytes - done);
-    if (count < 0 && errno != EINTR) return false;
-    if (count > 0) done += count;
-  }
-  return IsOpen();
+  return mFile && (bytes <= 0 || fwrite_unlocked(data, bytes, 1, mFile) == 1);
 }
 
-bool NativeFile::SeekTo(int64_t position) { return lseek(mDescriptor, position, SEEK_SET) >= 0; }
+bool NativeFile::SeekTo(int64_t position) {
+  return mFile && fseeko(mFile, position, SEEK_SET) == 0;
+}
 
-bool NativeFile::Sync() { return fdatasync(mDescriptor) == 0; }
+bool NativeFile::Flush() { return mFile && std::fflush(mFile) == 0; }
+
+bool NativeFile::Sync() { return Flush() && fdatasync(fileno(mFile)) == 0; }
 
 }  // namespace platform
