@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "os/file/File.h"
+#include "engine/os/file/File.h"
 
 /// A read-only file over a block of memory, which stays its owner's and must outlive it.
 class BufFile : public File {

@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "os/file/FilePath.h"
-#include "system/DataArray.h"
+#include "engine/os/file/FilePath.h"
+#include "engine/system/DataArray.h"
 
 class File;
 class FileLoader;

@@ -3,8 +3,8 @@
 #include <compare>
 #include <string_view>
 
-#include "os/file/Path.h"
-#include "system/String.h"
+#include "engine/os/file/Path.h"
+#include "engine/system/String.h"
 
 class BinStream;
 

@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "system/String.h"
+#include "engine/system/String.h"
 
 // Paths as text. A relative path starts at the top of the disc, so it is the same on every machine;
 // an absolute one is the operating system's own, as for saves and downloaded songs.
@@ -27,7 +27,7 @@ String FileMakePath(std::string_view root, std::string_view path);
 String FileRelativePath(std::string_view root, std::string_view path);
 /// Makes backslashes slashes and ASCII letters lower case.
 void FileNormalizePath(String& path);
-/// Replaces each folder named "eng" with the folder of the player's language, if the file is there.
+/// Replaces a folder named "eng" with the folder of the player's language, if the file is there.
 String FileLocalize(std::string_view path);
 /// The operating system's path for the file.
 String FileQualifiedFilename(std::string_view path);

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "os/load/Loader.h"
+#include "engine/os/load/Loader.h"
 
 class File;
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "os/load/Loader.h"
+#include "engine/os/load/Loader.h"
 
 /// Knows which loader reads which kind of file, and shares a slice of each frame among the loaders
 /// at work. It owns none of them. Main thread only.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "os/file/FilePath.h"
+#include "engine/os/file/FilePath.h"
 
 /// Where a new loader enters the queue.
 enum LoaderPos {

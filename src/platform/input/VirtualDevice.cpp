@@ -1,0 +1,44 @@
+#include "platform/input/VirtualDevice.h"
+
+#include <SDL.h>
+
+namespace platform {
+
+VirtualDevice::VirtualDevice(const std::string& name) {
+  const SDL_VirtualJoystickDesc description{.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                            .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                            .naxes = SDL_CONTROLLER_AXIS_MAX,
+                                            .nbuttons = SDL_CONTROLLER_BUTTON_MAX,
+                                            .name = name.c_str()};
+  mId = SDL_JoystickInstanceID(SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description)));
+}
+
+VirtualDevice::~VirtualDevice() {
+  SDL_JoystickClose(SDL_JoystickFromInstanceID(mId));
+  for (int index = SDL_NumJoysticks(); index-- > 0;) {
+    if (SDL_JoystickGetDeviceInstanceID(index) == mId) SDL_JoystickDetachVirtual(index);
+  }
+}
+
+void VirtualDevice::Set(std::string_view name, float value) {
+  const Control control = Control::FromPadName(name).value();
+  SDL_Joystick* joystick = SDL_JoystickFromInstanceID(mId);
+  if (control.kind == Control::kAxis) {
+    const auto position = static_cast<Sint16>(value * SDL_JOYSTICK_AXIS_MAX);
+    SDL_JoystickSetVirtualAxis(joystick, control.index, position);
+  } else {
+    SDL_JoystickSetVirtualButton(joystick, control.index, value != 0);
+  }
+  SDL_JoystickUpdate();
+}
+
+void SimulateKey(std::string_view name, bool pressed) {
+  SDL_Event event{};
+  event.key.type = pressed ? SDL_KEYDOWN : SDL_KEYUP;
+  event.key.state = pressed ? SDL_PRESSED : SDL_RELEASED;
+  event.key.keysym.scancode = SDL_Scancode(Control::FromKeyName(name).value().index);
+  event.key.keysym.sym = SDL_GetKeyFromName(std::string(name).c_str());
+  SDL_PushEvent(&event);
+}
+
+}  // namespace platform

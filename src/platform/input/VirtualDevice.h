@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/input/InputDevices.h"
+
+namespace platform {
+
+/// A controller made of software that `InputDevices` takes for a real one: plugged in while it
+/// lives, which must be within the life of `InputDevices`. It has the standard gamepad layout.
+class VirtualDevice {
+ public:
+  explicit VirtualDevice(const std::string& name);
+  VirtualDevice(const VirtualDevice&) = delete;
+  VirtualDevice& operator=(const VirtualDevice&) = delete;
+  ~VirtualDevice();
+
+  /// Moves a control of the standard layout, named as for `Control::FromPadName`.
+  void Set(std::string_view control, float value);
+
+ private:
+  DeviceId mId = 0;
+};
+
+/// Presses or releases a key, named as for `Control::FromKeyName`, as the keyboard would.
+void SimulateKey(std::string_view name, bool pressed);
+
+}  // namespace platform
