@@ -31,6 +31,10 @@ class TypeProps {
   void SetKeyValue(Symbol key, DataNode value);
   void ClearKeyValue(Symbol key);
   void Clear() { mEntries.clear(); }
+  /// Sets every key that `other` has.
+  void Overlay(const TypeProps& other) {
+    for (const auto& [key, value] : other.mEntries) SetKeyValue(key, value);
+  }
 
   void Save(BinStream& out) const;
   void Load(BinStream& in);
@@ -162,6 +166,7 @@ class Object {
   const DataObjectHandle* ScriptHandle();
 
  private:
+  friend class ::ObjectDir;
   friend class ::ObjRef;
 
   template <class T>
