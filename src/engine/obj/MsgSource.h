@@ -48,9 +48,11 @@ class MsgSource : public virtual Vtn::Object {
     SinkMode mode = kHandle;
   };
 
-  static void Deliver(const Sink& sink, DataArray* msg);
+  /// Takes a copy, because the list may grow while the sink handles the message.
+  static void Deliver(Sink sink, DataArray* msg);
   void DropEndedSinks();
-  void OnAddSink(DataArray* msg);
+  void OnAddSink(Vtn::Object* sink, std::optional<DataNode> events, std::optional<SinkMode> mode);
+  void OnRemoveSink(DataArray* msg);
 
   std::vector<Sink> mSinks;
   int mExportDepth = 0;  ///< While above 0, entries keep their places.

@@ -6,6 +6,11 @@
 
 #include "engine/obj/Object.h"
 
+/// Registers the classes "Object" and "MsgSource".
+void ObjectInit();
+/// Forgets every registered class.
+void ObjectTerminate();
+
 /// Whether `className` is `base` or reaches it through the lists at "objects" <class name>
 /// "superclasses" of the configuration. Every class reaches "Object".
 bool IsASubclass(Symbol className, Symbol base);
