@@ -55,5 +55,5 @@ class DataThisScope {
 
 /// The data directory of `$this`, or else the main directory.
 ObjectDir* DataDir();
-/// The object of that name in DataDir, or else in the main directory; null when there is none.
-Vtn::Object* DataFindObject(Symbol name);
+/// The object of that name in DataDir, its holders or the main directory; null when there is none.
+Vtn::Object* DataFindObject(std::string_view name);

@@ -5,7 +5,7 @@
 #include "engine/system/DataArray.h"
 
 // Script data as text. Whatever does not read gives null and one warning that names the file and
-// line (or, under a DataErrorTrap, that error); it never ends the program.
+// line; it never ends the program. Reading uses macros and variables, so it is for the main thread.
 
 enum class DataOrigin {
   kTrusted,

@@ -148,6 +148,8 @@ class DataNode {
   DataArray* LiteralArray() const;
   /// The text of a string or symbol, or the bytes of a glob; empty for any other value.
   std::string_view LiteralText() const;
+  /// Null for any value but a function.
+  DataFunc LiteralFunc() const { return mType == kDataFunc ? mValue.func : nullptr; }
 
   /// Numbers compare by value, symbols and strings by text, an object with its name, and arrays by
   /// identity.

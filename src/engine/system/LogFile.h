@@ -11,7 +11,7 @@ class File;
 /// something is printed.
 class LogFile : public TextStream {
  public:
-  /// `pattern` is a path with a conversion for the number: "netlog-%05d.txt".
+  /// `pattern` is a path in the user folder, with a conversion for the number: "netlog-%05d.txt".
   explicit LogFile(std::string_view pattern);
   ~LogFile() override;
 
@@ -30,5 +30,6 @@ class LogFile : public TextStream {
   std::string mPattern;
   int mNumber = 0;
   std::unique_ptr<File> mFile;
+  bool mOpened = false;  ///< Whether or not that succeeded.
   bool mActive = false;
 };

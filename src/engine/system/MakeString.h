@@ -31,6 +31,7 @@ struct FormatArg {
 };
 
 String FormatArgs(std::string_view format, std::initializer_list<FormatArg> args);
+String FormatArgs(std::string_view format, const FormatArg* arg, const FormatArg* end);
 
 /// Formats in the manner of printf. The format may come from data: each argument is printed as what
 /// it really is, and a conversion without an argument stays in the text.

@@ -3,7 +3,7 @@
 #include "engine/system/Symbol.h"
 
 /// The machines that data can be meant for. Scene files hold these numbers.
-enum Platform {
+enum Platform : int {
   kPlatformNone,
   kPlatformPS2,
   kPlatformXbox,

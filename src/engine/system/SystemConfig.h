@@ -3,9 +3,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "engine/system/Symbol.h"
-
-class DataArray;
+#include "engine/system/DataArray.h"
 
 // The configuration: one tree of script data, read at start-up and owned here.
 

@@ -36,3 +36,7 @@ class StringStream : public TextStream {
  private:
   std::string mText;
 };
+
+/// Sends what this thread logs, a script's "print" included, to `stream` instead of the standard
+/// output; null ends that. Returns the stream that it replaces.
+TextStream* RedirectLog(TextStream* stream);
