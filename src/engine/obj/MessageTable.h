@@ -79,8 +79,7 @@ struct ParameterList {
       return Call{handler.As<F>(), *static_cast<T*>(self),
                   Argument<std::remove_cvref_t<Params>>::Read(msg, Message::kFirstArg + kIndex)...}
           .result;
-    }
-    (std::index_sequence_for<Params...>());
+    }(std::index_sequence_for<Params...>());
   }
 };
 
@@ -90,11 +89,12 @@ ParameterList<Params...> ParametersOf(R (C::*)(Params...));
 template <class R, class C, class... Params>
 ParameterList<Params...> ParametersOf(R (C::*)(Params...) const);
 template <class R, class C>
-requires std::is_object_v<R> ParameterList<> ParametersOf(R C::*);
+  requires std::is_object_v<R>
+ParameterList<> ParametersOf(R C::*);
 template <class R, class Self, class... Params>
 ParameterList<Params...> ParametersOfLambda(R (*)(Self&, Params...));
 template <class Lambda>
-requires std::is_class_v<Lambda>
+  requires std::is_class_v<Lambda>
 auto ParametersOf(Lambda lambda) -> decltype(ParametersOfLambda(+lambda));
 
 }  // namespace message_table

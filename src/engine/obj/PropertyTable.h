@@ -29,7 +29,7 @@ constexpr bool IsReadOp(PropOp op) { return op == kPropGet || op == kPropSize; }
 
 /// A single value.
 template <class T>
-requires requires(DataNode node) { DataConvert<T>::From(node, nullptr); }
+  requires requires(DataNode node) { DataConvert<T>::From(node, nullptr); }
 bool PropSync(T& field, DataNode& value, DataArray* path, int index, PropOp op) {
   if (index != path->Size() || op == kPropSize) return false;
   if (op == kPropGet) {
@@ -42,7 +42,7 @@ bool PropSync(T& field, DataNode& value, DataArray* path, int index, PropOp op) 
 
 /// A record that has properties of its own.
 template <class T>
-requires requires(T& record, DataNode node) { record.SyncProperty(node, nullptr, 0, kPropGet); }
+  requires requires(T& record, DataNode node) { record.SyncProperty(node, nullptr, 0, kPropGet); }
 bool PropSync(T& record, DataNode& value, DataArray* path, int index, PropOp op) {
   return record.SyncProperty(value, path, index, op);
 }
@@ -52,7 +52,7 @@ std::optional<int> PropListIndex(DataArray* path, int index, PropOp op, int size
 
 /// A vector or list: its size, or an operation on the element whose index comes next in the path.
 template <class List>
-requires(!std::is_same_v<List, String>) && requires(List& list) { list.emplace(list.begin()); }
+  requires(!std::is_same_v<List, String>) && requires(List& list) { list.emplace(list.begin()); }
 bool PropSync(List& list, DataNode& value, DataArray* path, int index, PropOp op) {
   if (index == path->Size()) {
     if (op == kPropSize) value = list.size();
