@@ -254,21 +254,21 @@ void Device::PrepareDraw() {
 }
 
 void Device::Draw(Geometry& geometry) {
-  if (!geometry.IsDrawable()) return;
+  if (!geometry.IsDrawable(geometry.mVertices.size())) return;
   PrepareDraw();
   geometry.Bind();
   glDrawRangeElements(GL_TRIANGLES, 0, geometry.mHighestIndex,
-                      static_cast<GLsizei>(geometry.mNumIndices), GL_UNSIGNED_SHORT, nullptr);
+                      static_cast<GLsizei>(geometry.mIndices.size()), GL_UNSIGNED_SHORT, nullptr);
 }
 
 void Device::Draw(Geometry& geometry, std::span<const Vertex> vertices) {
-  if (geometry.mNumIndices == 0 || geometry.mHighestIndex >= vertices.size()) return;
+  if (!geometry.IsDrawable(vertices.size())) return;
   PrepareDraw();
   geometry.Bind();
   const int first = mStream.Append(vertices);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, geometry.mIndexBuffer.Get());
   glDrawRangeElementsBaseVertex(GL_TRIANGLES, 0, geometry.mHighestIndex,
-                                static_cast<GLsizei>(geometry.mNumIndices), GL_UNSIGNED_SHORT,
+                                static_cast<GLsizei>(geometry.mIndices.size()), GL_UNSIGNED_SHORT,
                                 nullptr, first);
 }
 

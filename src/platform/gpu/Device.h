@@ -66,6 +66,7 @@ class Device {
   /// The depth at a logical position of the target. Waits for all drawing so far.
   uint32_t PeekDepth(float x, float y);
   Image ReadPixels(Surface& surface);
+  Image ReadPixels(Texture& texture);
   /// Shows `surface` in the window, and takes up the window's size for what is drawn next.
   void Present(Surface& surface);
 

@@ -143,6 +143,15 @@ Image Device::ReadPixels(Surface& surface) {
   return image;
 }
 
+Image Device::ReadPixels(Texture& texture) {
+  Image image{texture.mSize, std::vector<Color>(texture.mSize.Area())};
+  if (texture.IsEmpty()) return image;
+  glActiveTexture(kCopyUnit);
+  texture.Bind();
+  glGetTexImage(GL_TEXTURE_2D, 0, GL_RGBA, GL_UNSIGNED_BYTE, image.pixels.data());
+  return image;
+}
+
 void Device::Present(Surface& surface) {
   {
     const OutsideTarget scope(*this);

@@ -13,8 +13,8 @@ namespace {
 constexpr size_t kMinStreamVertices = 1 << 16;
 constexpr size_t kMinIndexedQuads = 1 << 12;
 
-/// Tells the bound vertex array how to read the bound buffer. The order is the vertex shader's.
-void DescribeVertices() {
+/// Binds `array` and tells it how to read `buffer`. The order is the vertex shader's.
+void DescribeVertices(const GlName& array, const GlName& buffer) {
   struct Attribute {
     GLint size;
     GLenum type;
@@ -24,6 +24,8 @@ void DescribeVertices() {
                                        {3, GL_FLOAT, offsetof(Vertex, normal)},
                                        {2, GL_FLOAT, offsetof(Vertex, uv)},
                                        {4, GL_UNSIGNED_BYTE, offsetof(Vertex, color)}};
+  glBindVertexArray(array.Get());
+  glBindBuffer(GL_ARRAY_BUFFER, buffer.Get());
   for (GLuint location = 0; const auto& [size, type, offset] : kAttributes) {
     glEnableVertexAttribArray(location);
     glVertexAttribPointer(location++, size, type, type != GL_FLOAT, sizeof(Vertex),
@@ -31,52 +33,45 @@ void DescribeVertices() {
   }
 }
 
-/// Data that is uploaded a second time is taken to change often, and keeps its memory.
 template <class T>
-void Upload(GLenum target, const GlName& buffer, std::vector<T>& waiting, bool& uploadedBefore) {
-  if (waiting.empty()) return;
+void Upload(GLenum target, const GlName& buffer, const std::vector<T>& data, GLenum usage) {
   glBindBuffer(target, buffer.Get());
-  glBufferData(target, static_cast<GLsizeiptr>(waiting.size() * sizeof(T)), waiting.data(),
-               uploadedBefore ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-  waiting.clear();
-  if (!uploadedBefore) waiting.shrink_to_fit();
-  uploadedBefore = true;
+  glBufferData(target, static_cast<GLsizeiptr>(data.size() * sizeof(T)), data.data(), usage);
 }
 
 }  // namespace
 
-std::span<Vertex> Geometry::ReplaceVertices(size_t count) {
-  mNumVertices = count;
-  mWaitingVertices.resize(count);
-  return mWaitingVertices;
+std::span<Vertex> Geometry::EditVertices(size_t count) {
+  mVertices.resize(count);
+  mVerticesChanged = true;
+  return mVertices;
 }
 
 void Geometry::SetIndices(std::span<const uint16_t> indices) {
-  mNumIndices = indices.size();
+  mIndices.assign(indices.begin(), indices.end());
   mHighestIndex = indices.empty() ? 0 : std::ranges::max(indices);
-  mWaitingIndices.assign(indices.begin(), indices.end());
+  mIndicesChanged = true;
 }
 
 void Geometry::Bind() {
+  // What changes after it has been drawn is taken to change often.
+  const GLenum usage = mArray ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
   if (mArray) {
     glBindVertexArray(mArray.Get());
   } else {
     mArray = GlName(GlName::Kind::kVertexArray);
     mVertexBuffer = GlName(GlName::Kind::kBuffer);
     mIndexBuffer = GlName(GlName::Kind::kBuffer);
-    glBindVertexArray(mArray.Get());
-    glBindBuffer(GL_ARRAY_BUFFER, mVertexBuffer.Get());
-    DescribeVertices();
+    DescribeVertices(mArray, mVertexBuffer);
   }
-  Upload(GL_ARRAY_BUFFER, mVertexBuffer, mWaitingVertices, mVerticesUploaded);
-  Upload(GL_ELEMENT_ARRAY_BUFFER, mIndexBuffer, mWaitingIndices, mIndicesUploaded);
+  if (std::exchange(mVerticesChanged, false))
+    Upload(GL_ARRAY_BUFFER, mVertexBuffer, mVertices, usage);
+  if (std::exchange(mIndicesChanged, false)) {
+    Upload(GL_ELEMENT_ARRAY_BUFFER, mIndexBuffer, mIndices, usage);
+  }
 }
 
-VertexStream::VertexStream() {
-  glBindVertexArray(mArray.Get());
-  glBindBuffer(GL_ARRAY_BUFFER, mVertexBuffer.Get());
-  DescribeVertices();
-}
+VertexStream::VertexStream() { DescribeVertices(mArray, mVertexBuffer); }
 
 int VertexStream::Append(std::span<const Vertex> vertices) {
   glBindVertexArray(mArray.Get());
@@ -108,8 +103,7 @@ void VertexStream::BindQuadIndices(size_t numQuads) {
   for (uint32_t first = 0; first < mNumQuadsIndexed * 4; first += 4) {
     indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
   }
-  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(uint32_t)),
-               indices.data(), GL_STATIC_DRAW);
+  Upload(GL_ELEMENT_ARRAY_BUFFER, mQuadIndexBuffer, indices, GL_STATIC_DRAW);
 }
 
 }  // namespace platform::gpu

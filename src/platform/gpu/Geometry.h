@@ -8,36 +8,37 @@
 
 namespace platform::gpu {
 
-/// Indexed triangles that stay with the device between frames. What is set waits here until it is
-/// first drawn, so filling it does not need the context.
+/// Indexed triangles that stay with the device between frames. Changes reach the device when the
+/// geometry is next drawn, so making them does not need the context.
 class Geometry {
  public:
-  /// Room for `count` vertices that replace the present ones. The caller fills in all of them.
-  std::span<Vertex> ReplaceVertices(size_t count);
+  /// Resizes the vertices and gives them to the caller to write.
+  std::span<Vertex> EditVertices(size_t count);
   /// Three indices for each triangle.
   void SetIndices(std::span<const uint16_t> indices);
 
-  size_t NumVertices() const { return mNumVertices; }
-  size_t NumTriangles() const { return mNumIndices / 3; }
+  std::span<const Vertex> Vertices() const { return mVertices; }
+  std::span<const uint16_t> Indices() const { return mIndices; }
+  size_t NumTriangles() const { return mIndices.size() / 3; }
 
  private:
   friend class Device;
 
-  /// False when there is nothing to draw or an index lies beyond the vertices.
-  bool IsDrawable() const { return mNumIndices > 0 && mHighestIndex < mNumVertices; }
-  /// Binds the vertex array, uploading whatever waits.
+  /// False when there is nothing to draw, or an index lies beyond that many vertices.
+  bool IsDrawable(size_t numVertices) const {
+    return !mIndices.empty() && mHighestIndex < numVertices;
+  }
+  /// Binds the vertex array, uploading what has changed.
   void Bind();
 
+  std::vector<Vertex> mVertices;
+  std::vector<uint16_t> mIndices;
+  uint16_t mHighestIndex = 0;
+  bool mVerticesChanged = false;
+  bool mIndicesChanged = false;
   GlName mArray;
   GlName mVertexBuffer;
   GlName mIndexBuffer;
-  std::vector<Vertex> mWaitingVertices;
-  std::vector<uint16_t> mWaitingIndices;
-  size_t mNumVertices = 0;
-  size_t mNumIndices = 0;
-  uint16_t mHighestIndex = 0;
-  bool mVerticesUploaded = false;
-  bool mIndicesUploaded = false;
 };
 
 /// Takes vertices that are drawn once. The device owns the only one.

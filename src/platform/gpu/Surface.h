@@ -18,6 +18,8 @@ class Surface {
       : mLogicalSize(logicalSize), mResolution(resolution) {}
 
   Size LogicalSize() const { return mLogicalSize; }
+  /// Nothing until the surface has been a target.
+  Size PixelSize() const { return mPixelSize; }
   Rect Bounds() const {
     return {0, 0, static_cast<float>(mLogicalSize.width), static_cast<float>(mLogicalSize.height)};
   }

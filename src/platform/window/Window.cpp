@@ -83,16 +83,17 @@ bool Window::Create(const WindowOptions& options) {
   if (!mOffscreen) {
     SDL_SetWindowMinimumSize(mWindow, kMinWidth, kMinHeight);
     SetFullscreen(options.fullscreen);
-    MatchDisplayRate();
+    SetVerticalSync(true);
   }
   return true;
 }
 
 // Waiting for the vertical blank of a display slower than the game would slow the game down.
-void Window::MatchDisplayRate() {
+void Window::SetVerticalSync(bool sync) {
+  if (mOffscreen) return;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(mWindow), &mode);
-  SDL_GL_SetSwapInterval(mode.refresh_rate >= kFrameRate - 1 ? 1 : 0);
+  SDL_GL_SetSwapInterval(sync && mode.refresh_rate >= kFrameRate - 1 ? 1 : 0);
 }
 
 bool Window::AcquireContext() { return SDL_GL_MakeCurrent(mWindow, mContext) == 0; }

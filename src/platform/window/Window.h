@@ -50,6 +50,8 @@ class Window {
   void ReleaseContext();
   /// Shows what has been drawn into the default framebuffer.
   void Present();
+  /// Whether Present waits for the display, as it does at first.
+  void SetVerticalSync(bool sync);
 
   /// The whole default framebuffer.
   PixelRect Drawable() const;
@@ -67,7 +69,6 @@ class Window {
   Window() = default;
   bool StartVideo(bool offscreen);
   bool Create(const WindowOptions& options);
-  void MatchDisplayRate();
 
   static inline Window* sCurrent = nullptr;
 

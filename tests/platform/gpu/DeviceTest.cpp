@@ -147,7 +147,7 @@ TEST_P(DeviceTest, ConvertsVideoPlanesToColour) {
 
 TEST_P(DeviceTest, SkipsGeometryWhoseIndicesPassItsVertices) {
   Geometry geometry;
-  std::ranges::copy(MakeQuad(mScreen.Bounds()), geometry.ReplaceVertices(4).begin());
+  std::ranges::copy(MakeQuad(mScreen.Bounds()), geometry.EditVertices(4).begin());
   geometry.SetIndices(std::array<uint16_t, 6>{0, 1, 2, 0, 2, 4});
   mDevice->Draw(geometry);
   EXPECT_THAT(At(2, 16), IsNear(kBlack));
