@@ -8,7 +8,7 @@ namespace platform {
 /// One key, button or axis of a device. Keys and buttons read 0 or 1, triggers 0 to 1 and other
 /// axes -1 to 1.
 struct Control {
-  enum Kind {
+  enum Kind : int {
     /// By its place on the keyboard, whatever the layout prints on it.
     kKey,
     /// Of the standard gamepad layout, for the devices that are known to have it.
@@ -19,7 +19,7 @@ struct Control {
     kRawAxis,
     kRawHat,
   };
-  enum HatDirection { kHatUp, kHatRight, kHatDown, kHatLeft, kNumHatDirections };
+  enum HatDirection : int { kHatUp, kHatRight, kHatDown, kHatLeft, kNumHatDirections };
 
   Kind kind = kKey;
   int index = 0;

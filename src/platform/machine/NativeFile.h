@@ -10,7 +10,7 @@ namespace platform {
 /// destroys it.
 class NativeFile {
  public:
-  enum Mode {
+  enum Mode : int {
     kRead,
     /// Creates the file, or empties it.
     kWrite,

@@ -1,6 +1,7 @@
 #include "engine/os/file/File.h"
 
 #include <algorithm>
+#include <atomic>
 #include <limits>
 
 #include "engine/os/file/FileCache.h"
@@ -12,6 +13,8 @@ namespace {
 using platform::NativeFile;
 
 constexpr int64_t kMaxFileSize = std::numeric_limits<int>::max();
+
+constinit std::atomic<bool> sReadError = false;
 
 class DiskFile : public File {
  public:
@@ -26,6 +29,7 @@ class DiskFile : public File {
     const int wanted = std::clamp(bytes, 0, std::max(0, Size() - mPosition));
     const int64_t count = mFile.Read(data, wanted);
     if (count != wanted) mFailed = true;
+    if (count < 0) sReadError = true;
     return Advance(static_cast<int>(std::max<int64_t>(count, 0)));
   }
 
@@ -102,3 +106,5 @@ std::optional<platform::FileStatus> FileGetStat(std::string_view path) {
   if (path.empty()) return std::nullopt;
   return platform::StatusOf(FileQualifiedFilename(path));
 }
+
+bool FileTakeReadError() { return sReadError.exchange(false); }

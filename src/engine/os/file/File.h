@@ -11,7 +11,7 @@
 /// An open file, on the disc or in memory. Whoever opens it owns it; destroying it closes it.
 class File {
  public:
-  enum SeekMode { kSeekBegin, kSeekCurrent, kSeekEnd };
+  enum SeekMode : int { kSeekBegin, kSeekCurrent, kSeekEnd };
 
   virtual ~File() = default;
 
@@ -42,16 +42,18 @@ class File {
   int mLastReadBytes = 0;
 };
 
-enum FileMode {
+enum FileMode : int {
   kFileRead = 0x2,
   /// Creates the file, or empties it.
   kFileWrite = 0xa04,
 };
 
 /// Opens a file, for reading from a file cache if one holds it. Null when it cannot be opened.
-/// Safe on any thread, as are the two below.
+/// Safe on any thread, as are those below.
 std::unique_ptr<File> NewFile(std::string_view path, FileMode mode = kFileRead);
 /// All the bytes of a file, or nothing when it cannot be read.
 std::optional<std::vector<uint8_t>> FileReadAll(std::string_view path);
 /// Nothing when there is no such file or folder.
 std::optional<platform::FileStatus> FileGetStat(std::string_view path);
+/// Whether the medium has failed a read of an open file since the last call.
+bool FileTakeReadError();

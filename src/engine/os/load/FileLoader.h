@@ -25,7 +25,7 @@ class FileLoader : public Loader {
   void PollLoading() override;
 
  private:
-  enum State { kWaiting, kReading, kDone, kFailed };
+  enum State : int { kWaiting, kReading, kDone, kFailed };
 
   State Open();
   State ReadSlice();

@@ -3,7 +3,7 @@
 #include "engine/os/file/FilePath.h"
 
 /// Where a new loader enters the queue.
-enum LoaderPos {
+enum LoaderPos : int {
   /// Ahead of all others.
   kLoadFront,
   /// Behind the waiting loaders of this position and of `kLoadFront`.

@@ -10,7 +10,7 @@ class File;
 /// calls `Flush` before its check of `Fail`, since a full disk may show only then.
 class FileStream : public BinStream {
  public:
-  enum FileType { kRead, kWrite };
+  enum FileType : int { kRead, kWrite };
 
   FileStream(std::string_view path, FileType type, bool littleEndian = false);
   /// The file stays its owner's and must outlive the stream.

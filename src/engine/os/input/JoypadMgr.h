@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <deque>
+#include <initializer_list>
+
+#include "engine/obj/MsgSource.h"
+#include "engine/os/input/JoypadData.h"
+
+/// The inside of the input layer: the pads, who holds them, and the readings that have not yet been
+/// turned into messages. The rest of the program uses Joypad.h.
+class JoypadMgr {
+ public:
+  static constexpr int kNumUsers = 4;
+
+  struct Assignment {
+    int userNum = JoypadData::kNonUser;
+    int pad = kNoPad;
+  };
+
+  JoypadMgr();
+
+  MsgSource& PadMessages() { return mPadMessages; }
+  MsgSource& KeyMessages() { return mKeyMessages; }
+
+  const JoypadData* Data(int pad) const { return IsPad(pad) ? &mPads[pad].data : nullptr; }
+  int FirstPadOf(int userNum) const;
+  /// Makes all the changes, and only then announces them.
+  void Reassign(std::initializer_list<Assignment> assignments);
+
+  void SetLocked(int pad, bool locked);
+  bool IsLocked(int pad) const { return IsPad(pad) && !mPads[pad].lockedType.Null(); }
+
+  /// Takes a free pad for a controller: one kept for its kind, else the lowest. kNoPad when full.
+  int Claim(Symbol type);
+  void Release(int pad);
+  void Submit(int pad, const JoypadReading& reading);
+
+  void Poll();
+
+ private:
+  struct Pad {
+    JoypadData data;
+    std::deque<JoypadReading> pending;
+    Symbol lockedType;
+    bool claimed = false;
+  };
+
+  static bool IsPad(int pad) { return pad >= 0 && pad < kNumJoypads; }
+  void Report(int pad, const JoypadReading& reading);
+  template <class Msg>
+  void SendButtons(int pad, uint32_t buttons, Symbol type);
+
+  std::array<Pad, kNumJoypads> mPads;
+  MsgSource mPadMessages;
+  MsgSource mKeyMessages;
+};
+
+extern JoypadMgr* TheJoypadMgr;

@@ -1,0 +1,99 @@
+#include "engine/os/input/PadDevices.h"
+
+#include <utility>
+
+#include "engine/os/input/JoypadMgr.h"
+#include "engine/os/input/JoypadMsgs.h"
+
+using platform::Control;
+
+namespace {
+
+bool Detects(const DataArray* rule, const platform::DeviceAdded& device) {
+  const DataArray* detect = rule->FindArray("detect");
+  return Contains(device.description, detect->FindOr<String>("name", "")) &&
+         detect->FindOr("standard_layout", device.hasStandardLayout) == device.hasStandardLayout &&
+         detect->FindOr("button_count", device.numButtons) == device.numButtons;
+}
+
+}  // namespace
+
+PadDevices::Device::Device(PadLayout from) : layout(std::move(from)), pad(layout.Reading().type) {
+  pad.Set(layout.Reading());
+}
+
+void PadDevices::Device::Move(Control control, float value) {
+  if (!layout.Uses(control)) return;
+  layout.Move(control, value);
+  pad.Set(layout.Reading());
+}
+
+PadDevices::PadDevices(const DataArray* config) {
+  if (!config) return;
+  mDeviceRules = config->FindArray("devices", false);
+  if (const DataArray* keyboard = config->FindArray("keyboard", false)) ReadKeyboard(keyboard);
+}
+
+void PadDevices::ReadKeyboard(const DataArray* config) {
+  for (const DataNode& node : config->Nodes(1)) {
+    const DataArrayPtr instrument = node.Array(config);
+    const String keyName = instrument->Find<String>("chosen_by");
+    const std::optional<Control> key = Control::FromKeyName(keyName);
+    if (!key) return ScriptError(instrument, "There is no key named \"%s\"", keyName);
+    mInstruments.push_back({*key, PadLayout(instrument, Control::FromKeyName)});
+  }
+}
+
+void PadDevices::Poll() {
+  for (const platform::InputEvent& event : mInput.Poll()) {
+    std::visit([this](const auto& happening) { On(happening); }, event);
+  }
+  if (!std::exchange(mPolled, true) && mDevices.empty() && !mInstruments.empty()) PlugKeyboard();
+}
+
+void PadDevices::On(const platform::DeviceAdded& event) {
+  if (!mDeviceRules) return;
+  for (const DataNode& node : mDeviceRules->Nodes(1)) {
+    const DataArrayPtr rule = node.Array(mDeviceRules);
+    if (!Detects(rule, event)) continue;
+    if (!mKeyboardUsed) mKeyboard.reset();
+    mDevices.try_emplace(event.device, PadLayout(rule, Control::FromPadName));
+    return;
+  }
+}
+
+void PadDevices::On(const platform::DeviceRemoved& event) { mDevices.erase(event.device); }
+
+void PadDevices::On(const platform::ControlMoved& event) {
+  if (event.device == platform::kKeyboardDevice) return OnKey(event.control, event.value);
+  const auto found = mDevices.find(event.device);
+  if (found != mDevices.end()) found->second.Move(event.control, event.value);
+}
+
+void PadDevices::On(const platform::KeyTyped& event) {
+  TheJoypadMgr->KeyMessages().Export(
+      KeyboardKeyMsg(event.character, event.shift, event.ctrl, event.alt));
+}
+
+void PadDevices::OnKey(Control key, float value) {
+  if (mInstruments.empty()) return;
+  for (const KeyboardInstrument& instrument : mInstruments) {
+    if (instrument.key == key && value > 0) return ChooseInstrument(instrument.layout);
+  }
+  const PadLayout& layout = mKeyboard ? mKeyboard->layout : mInstruments.front().layout;
+  if (!layout.Uses(key) || (value == 0 && !mKeyboardUsed)) return;
+  mKeyboardUsed = true;
+  PlugKeyboard().Move(key, value);
+}
+
+void PadDevices::ChooseInstrument(const PadLayout& layout) {
+  Device& keyboard = PlugKeyboard();
+  mKeyboardUsed = true;
+  if (TheJoypadMgr->IsLocked(keyboard.pad.PadNum())) return;
+  keyboard.layout = layout;
+  keyboard.pad.Set(layout.Reading());
+}
+
+PadDevices::Device& PadDevices::PlugKeyboard() {
+  return mKeyboard ? *mKeyboard : mKeyboard.emplace(mInstruments.front().layout);
+}

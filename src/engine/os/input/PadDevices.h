@@ -1,0 +1,55 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "engine/os/input/PadLayout.h"
+#include "engine/os/input/VirtualPad.h"
+#include "engine/system/DataArray.h"
+#include "platform/input/InputDevices.h"
+
+/// Makes a pad of each of the machine's controllers, and one of its keyboard. The input layer owns
+/// it.
+///
+/// Pad 0 is the one that is signed in, so it should be the one that is played. The keyboard holds a
+/// pad only once it has been used, or from a start without controllers until the first arrives.
+class PadDevices {
+ public:
+  /// `config` is the section "joypad", or null for no pads at all.
+  explicit PadDevices(const DataArray* config);
+
+  void Poll();
+
+ private:
+  struct Device {
+    explicit Device(PadLayout from);
+    void Move(platform::Control control, float value);
+
+    PadLayout layout;
+    VirtualPad pad;
+  };
+
+  struct KeyboardInstrument {
+    platform::Control key;
+    PadLayout layout;
+  };
+
+  void ReadKeyboard(const DataArray* config);
+  void On(const platform::DeviceAdded& event);
+  void On(const platform::DeviceRemoved& event);
+  void On(const platform::ControlMoved& event);
+  void On(const platform::KeyTyped& event);
+  void OnKey(platform::Control key, float value);
+  void ChooseInstrument(const PadLayout& layout);
+  Device& PlugKeyboard();
+
+  platform::InputDevices mInput;
+  DataArrayPtr mDeviceRules;
+  std::map<platform::DeviceId, Device> mDevices;
+  /// The first is what the keyboard starts as.
+  std::vector<KeyboardInstrument> mInstruments;
+  std::optional<Device> mKeyboard;
+  bool mKeyboardUsed = false;
+  bool mPolled = false;
+};
