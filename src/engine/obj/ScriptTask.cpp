@@ -92,9 +92,7 @@ void ScriptTask::Poll(float elapsed) {
   if (mOnce) Finish();
 }
 
-void ScriptTask::Run(DataArray* script, float) {
-  for (int i = 1; i < script->Size(); ++i) script->Evaluate(i);
-}
+void ScriptTask::Run(DataArray* script, float) { script->ExecuteScript(kFirstCommand, mThis); }
 
 DataNode ThreadTask::Handle(DataArray* msg, bool warn) {
   static const MessageTable<ThreadTask> kMessages{

@@ -34,6 +34,8 @@ class ScriptTask : public Task {
   void Poll(float elapsed) final;
 
  protected:
+  static constexpr int kFirstCommand = 1;
+
   /// Called with the variables in place. Any command may delete the task.
   virtual void Run(DataArray* script, float elapsed);
 
@@ -66,8 +68,6 @@ class ThreadTask : public ScriptTask {
   DataNode Handle(DataArray* msg, bool warn) override;
 
  private:
-  static constexpr int kFirstCommand = 1;
-
   void Run(DataArray* script, float elapsed) override;
   void Sleep(float time);
   void Wait(bool condition);
