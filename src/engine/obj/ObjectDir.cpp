@@ -11,6 +11,7 @@
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/load/LoadMgr.h"
 #include "engine/system/DataContext.h"
+#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
 
 ObjectDir* ObjectDir::sMainDir = nullptr;
@@ -74,7 +75,9 @@ DataNode ObjectDir::OnIterate(DataArray* msg, bool subdirs) {
 bool ObjectDir::SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) {
   static const PropertyTable<ObjectDir> kProperties{
       {"proxy_file", [](ObjectDir& self) { return self.ProxyFile().RelativeToRoot(); },
-       [](ObjectDir& self, const String& file) { self.SetProxyFile(FilePath(file), false); }},
+       [](ObjectDir& self, const String& file) {
+         if (DataMayReachSystem(nullptr)) self.SetProxyFile(FilePath(file), false);
+       }},
   };
   return kProperties.Sync<Vtn::Object>(*this, value, path, index, op);
 }

@@ -10,6 +10,7 @@
 /// can run no command and touch no variable, property or object.
 bool DataIsPlain(const DataNode& node);
 bool DataIsPlain(const DataArray* array);
+inline bool DataIsPlain(const DataArrayPtr& array) { return DataIsPlain(array.Get()); }
 
 /// Run an array as one command, or its elements from `first` on as a script, in restricted mode:
 /// nothing they call may reach files or the system, their work is bounded, and an error gives a

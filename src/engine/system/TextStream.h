@@ -5,6 +5,7 @@
 #include <string_view>
 
 class DataArray;
+class DataArrayPtr;
 class DataNode;
 class Symbol;
 
@@ -24,6 +25,7 @@ class TextStream {
 
   /// Script values print as script text; a null array as "<null>".
   TextStream& operator<<(const DataArray* array);
+  TextStream& operator<<(const DataArrayPtr& array);
   TextStream& operator<<(const DataNode& node);
 };
 

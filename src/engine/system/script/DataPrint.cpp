@@ -108,6 +108,8 @@ TextStream& TextStream::operator<<(const DataArray* array) {
   return *this;
 }
 
+TextStream& TextStream::operator<<(const DataArrayPtr& array) { return *this << array.Get(); }
+
 TextStream& TextStream::operator<<(const DataNode& node) {
   node.Print(*this);
   return *this;
