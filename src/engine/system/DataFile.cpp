@@ -29,10 +29,13 @@ DataArrayPtr DataReadString(std::string_view text, DataOrigin origin) {
   return DataReadText(text, "<text>", origin);
 }
 
-DataArrayPtr DataReadText(std::string_view text, std::string_view path, DataOrigin origin) {
+DataArrayPtr DataReadText(std::string_view text, std::string_view path, DataOrigin origin,
+                          std::vector<String>* included) {
   DataReader reader(origin);
   DataArrayPtr array = reader.Read(text, path);
   if (!array) Warn("%s", reader.Error());
+  if (included)
+    included->insert(included->end(), reader.Included().begin(), reader.Included().end());
   return array;
 }
 

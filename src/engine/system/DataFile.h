@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "engine/system/DataArray.h"
 
@@ -19,8 +20,10 @@ DataArrayPtr DataReadFile(std::string_view path, bool warn = true,
                           DataOrigin origin = DataOrigin::kTrusted);
 DataArrayPtr DataReadString(std::string_view text, DataOrigin origin = DataOrigin::kTrusted);
 /// Reads `text` as the contents of the file `path`, which errors name and includes start from.
+/// The path of each file that it includes or merges is added to `included`.
 DataArrayPtr DataReadText(std::string_view text, std::string_view path,
-                          DataOrigin origin = DataOrigin::kTrusted);
+                          DataOrigin origin = DataOrigin::kTrusted,
+                          std::vector<String>* included = nullptr);
 
 /// Writes the elements from `first` on, so that DataReadFile gives them back. False on failure.
 [[nodiscard]] bool DataWriteFile(std::string_view path, const DataArray* array, int first = 0);

@@ -48,3 +48,11 @@ Symbol DataGetMacroByInt(int value, std::string_view prefix) {
 }
 
 void DataClearMacros() { Macros().clear(); }
+
+struct DataMacroScope::Saved {
+  std::unordered_map<Symbol, Macro> macros = Macros();
+};
+
+DataMacroScope::DataMacroScope() : mSaved(std::make_unique<Saved>()) {}
+
+DataMacroScope::~DataMacroScope() { Macros() = std::move(mSaved->macros); }

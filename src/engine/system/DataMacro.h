@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "engine/system/DataArray.h"
@@ -14,3 +15,17 @@ void DataSetMacro(Symbol name, DataArray* value);
 /// empty symbol when there is none.
 Symbol DataGetMacroByInt(int value, std::string_view prefix);
 void DataClearMacros();
+
+/// Puts all macros back as they were when the scope ends.
+class DataMacroScope {
+ public:
+  DataMacroScope();
+  ~DataMacroScope();
+  DataMacroScope(const DataMacroScope&) = delete;
+  DataMacroScope& operator=(const DataMacroScope&) = delete;
+
+ private:
+  struct Saved;
+
+  std::unique_ptr<Saved> mSaved;
+};

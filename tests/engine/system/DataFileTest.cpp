@@ -86,6 +86,18 @@ TEST_F(DataFileTest, IncludesStartFromTheIncludingFileAndKeepTheirOwnLines) {
   EXPECT_EQ(top->FindArray("rnd", "width")->Line(), 3);
 }
 
+TEST_F(DataFileTest, AReadingCanListItsFilesAndKeepItsMacrosToItself) {
+  mDisc.Write("scenes/lanes.dta", "#define LANES (5) #undef TRUE");
+  std::vector<String> included;
+  {
+    const DataMacroScope macros;
+    DataReadText("#include lanes.dta", "scenes/track.dta", DataOrigin::kTrusted, &included);
+    EXPECT_EQ(Text(Data("LANES TRUE")), "(5 TRUE)");
+  }
+  EXPECT_EQ(Text(Data("LANES TRUE")), "(LANES 1)");
+  EXPECT_THAT(included, ElementsAre("scenes/lanes.dta"));
+}
+
 TEST_F(DataFileTest, MergingFillsGapsAndKeepsExistingValues) {
   mDisc.Write("defaults.dta", "(a 9) (b (c 9) (d 4)) (7 seven) loose");
   EXPECT_EQ(Text(Data("(z 0) (top (a 1) (b (c 3)) #merge defaults.dta)")),

@@ -185,6 +185,7 @@ void DataReader::Include(bool required) {
     if (required) Fail(MakeString("Cannot read %s", file));
     return;
   }
+  mIncluded.emplace_back(file.View());
   ++mDepth;
   ReadSource({reinterpret_cast<const char*>(bytes->data()), bytes->size()}, file);
   --mDepth;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -16,6 +15,7 @@ class DataReader {
   DataArrayPtr Read(std::string_view text, Symbol file);
   /// What went wrong, with its file and line.
   const String& Error() const { return mTrap.Error(); }
+  const std::vector<String>& Included() const { return mIncluded; }
 
  private:
   /// A text being read: the first one, or a file that it includes.
@@ -70,6 +70,7 @@ class DataReader {
   size_t mArrayStart = 0;  ///< Where the innermost one's begin.
   int mDepth = 0;
   int mNodesMade = 0;
+  std::vector<String> mIncluded;
   /// What text from outside has defined or, where null, undefined.
   std::unordered_map<Symbol, DataArrayPtr> mOwnMacros;
 };
