@@ -4,6 +4,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/os/file/File.h"
 #include "engine/os/load/Loader.h"
+#include "engine/os/user/PlatformMgr.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/stream/Stream.h"
@@ -74,8 +75,7 @@ void MetaMusic::Poll() {
   if (mLoader && mLoader->IsLoaded()) mLoader.reset();
   if (!mStream) return;
 
-  // TODO(os): wait while the HOME menu is active.
-  if (!mStream->IsPlaying() && mStream->IsReady()) {
+  if (!mStream->IsPlaying() && mStream->IsReady() && !ThePlatformMgr->IsGuideShowing()) {
     mFadeFader->SetVal(kSilentDb);
     FadeTo(mVolumeDb);
     mStream->Play();

@@ -1,3 +1,4 @@
+#include "engine/os/user/PlatformMgr.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/stream/MetaMusic.h"
 #include "support/audio/AudioTest.h"
@@ -29,8 +30,12 @@ TEST_P(MetaMusicTest, FadesInLoopsAndFadesOut) {
   mDisc.Write("theme.mogg", MoggFile(MakeTones({500, 900}, 1)));
   Fader duck;
   mMusic.AddFader(&duck);
+  ThePlatformMgr->SetHomeMenuActive(true);
   Start("theme");
-  Run(600);
+  Run(2000);
+  EXPECT_EQ(mAudio.Peak(2000), 0);
+  ThePlatformMgr->SetHomeMenuActive(false);
+  Run(500);
   EXPECT_LT(mAudio.Peak(), 0.01);
   Run(5000);
   EXPECT_NEAR(mAudio.ToneLevel(500), 0.25, 0.02);

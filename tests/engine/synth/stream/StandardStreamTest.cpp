@@ -34,6 +34,34 @@ TEST_F(StreamTest, TwelveChannelsPlayWithoutAGapAtAnyFrameRate) {
   }
 }
 
+TEST_F(StreamTest, AfterAStallLongerThanTheBufferTheChannelsAndTheClockStillAgree) {
+  // Each second has a tone of its own, and the two channels cancel only while they are aligned.
+  mkdisc::AudioClip song{44100, {{}, {}}};
+  for (const double hz : kBand) {
+    const mkdisc::AudioClip second = MakeTones({hz}, 1);
+    for (const float sample : second.channels[0]) {
+      song.channels[0].push_back(sample);
+      song.channels[1].push_back(-sample);
+    }
+  }
+  mDisc.Write("song.mogg", MoggFile(song));
+
+  for (const int stallMs : {1700, 2500, 7000}) {
+    SCOPED_TRACE(stallMs);
+    SlipTrack guitar(&Open(), 1);
+    PlayWhenReady();
+    guitar.ForceOn();
+    mAudio.Run(2000);
+    StepMs(stallMs);
+    mAudio.Run(4000);
+    EXPECT_LT(mAudio.Peak(500), 0.03);
+
+    mStream->SetVolume(0, -96);
+    mAudio.Run(1500 - std::fmod(mStream->GetTime(), 1000));
+    EXPECT_NEAR(mAudio.ToneLevel(kBand.at(mStream->GetTime() / 1000)), 0.25, 0.02);
+  }
+}
+
 TEST_F(StreamTest, MutingAChannelRemovesItsToneAlone) {
   mDisc.Write("song.mogg", MoggFile(MakeTones(std::span(kBand).first(6), 2, kQuiet)));
   Fader* mute = Open().ChannelFaders(2).AddLocal("mute");
