@@ -1,0 +1,44 @@
+# shellcheck shell=bash
+# What the scripts share. Sourced, not run.
+
+set -euo pipefail
+
+root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+
+listed_packages() {
+  sed -e 's/#.*//' -e '/^\s*$/d' "$root/scripts/packages.txt"
+}
+
+missing_packages() {
+  local installed
+  installed=$(dpkg-query --show --showformat '${db:Status-Status} ${Package}\n' |
+    sed -n 's/^installed //p')
+  listed_packages | grep --invert-match --line-regexp --fixed-strings "$installed" || true
+}
+
+# Elsewhere than on Debian, names the packages before the first build and hopes for the best.
+install_packages() {
+  if ! command -v apt-get >/dev/null; then
+    [ -d "$root/build" ] ||
+      echo "Duvi needs this system's counterparts of these Debian packages:" $(listed_packages) >&2
+    return
+  fi
+
+  local missing as_root=()
+  missing=$(missing_packages)
+  [ -n "$missing" ] || return 0
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  echo "Installing:" $missing
+  "${as_root[@]}" apt-get update -qq
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+    apt-get install -qq --no-install-recommends $missing
+}
+
+# build PRESET [TARGET...] builds into build/PRESET; with no target, everything.
+build() {
+  local preset=$1
+  shift
+  install_packages
+  [ -f "$root/build/$preset/build.ninja" ] || cmake -S "$root" --preset "$preset"
+  cmake --build "$root/build/$preset" --target "${@:-all}"
+}
