@@ -119,15 +119,4 @@ bool WriteWholeFile(std::string_view path, std::span<const uint8_t> bytes) {
   return WriteWholeFile(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-TempFolder::TempFolder() {
-  std::error_code error;
-  mPath = fs::temp_directory_path(error) / "duvi-XXXXXX";
-  if (!mkdtemp(mPath.data())) {
-    std::perror("Cannot make a temporary folder");
-    std::abort();
-  }
-}
-
-TempFolder::~TempFolder() { Remove(mPath); }
-
 }  // namespace platform

@@ -45,20 +45,4 @@ std::optional<std::string> ReadWholeFile(std::string_view path);
 bool WriteWholeFile(std::string_view path, std::string_view bytes);
 bool WriteWholeFile(std::string_view path, std::span<const uint8_t> bytes);
 
-/// A new, empty folder that is removed with all in it when its owner is done.
-class TempFolder {
- public:
-  TempFolder();
-  TempFolder(const TempFolder&) = delete;
-  TempFolder& operator=(const TempFolder&) = delete;
-  ~TempFolder();
-
-  const std::string& Path() const { return mPath; }
-  /// The path of something inside.
-  std::string operator/(std::string_view name) const { return mPath + '/' + std::string(name); }
-
- private:
-  std::string mPath;
-};
-
 }  // namespace platform

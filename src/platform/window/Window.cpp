@@ -123,6 +123,11 @@ void Window::Poll() {
   mFullscreenKeyHeld = held;
 }
 
+void Window::RequestClose() {
+  SDL_Event event{.type = SDL_QUIT};
+  SDL_PushEvent(&event);
+}
+
 bool Window::IsFullscreen() const { return SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN; }
 
 void Window::SetFullscreen(bool fullscreen) {

@@ -61,6 +61,8 @@ class Window {
 
   /// Serves the desktop's events, once a frame. F11 and Alt+Enter switch full screen.
   void Poll();
+  /// Does what a click on the close button does.
+  void RequestClose();
   bool CloseRequested() const { return mCloseRequested; }
   bool IsFullscreen() const;
   void SetFullscreen(bool fullscreen);
