@@ -1,0 +1,112 @@
+#include "app/App.h"
+
+#include <algorithm>
+
+#include "engine/obj/TaskMgr.h"
+#include "engine/system/DataArray.h"
+#include "engine/system/Debug.h"
+#include "engine/system/Options.h"
+#include "engine/system/SystemConfig.h"
+#include "platform/machine/Clock.h"
+#include "platform/machine/Thread.h"
+#include "platform/window/Window.h"
+
+using platform::Clock;
+
+namespace {
+
+constexpr int kSymbolTextBytes = 640'000;
+constexpr int kSymbolCount = 80'000;
+constexpr int64_t kFrameNanos = Clock::kNanosPerSecond / App::kFramesPerSecond;
+
+}  // namespace
+
+App::App(const SystemOptions& options) {
+  StartEngine(options);
+  StartGame();
+  mFrameLimit = OptionInt("frames", mFrameLimit);
+  mNextFrameNanos = Clock::Nanos();
+}
+
+App::~App() = default;
+
+void App::StartEngine(const SystemOptions& options) {
+  Symbol::PreInit(kSymbolTextBytes, kSymbolCount);
+  mSystems.Start([&] { SystemInit(options); }, SystemTerminate);
+  mSystems.Start([this] { OpenWindow(); }, [this] { CloseWindow(); });
+  // TODO(rnd): the renderer, and the splash sequence.
+  // TODO(play): the users.
+  // TODO(net): the network layer.
+  // TODO(online): the online service's gateway and the entity uploader.
+  // TODO(synth): the audio engine, and the common sound bank.
+  // TODO(char): CharInit.
+  // TODO(beatmatch): BeatMatchInit.
+  // TODO(track): TrackInit.
+  // TODO(world): WorldInit.
+}
+
+void App::StartGame() {
+  // TODO(track): load the shared track scene.
+  // TODO(hud): DuviInit.
+  // TODO(meta): MetaPanel::Init.
+  // TODO(play): GameInit.
+  // TODO(meta): ContextCheckerInit.
+  // TODO(char): CharCache::Init and PrefabChar::Init.
+  // TODO(meta): DuviUI and InputMgr::Init.
+  // TODO(net): NetSync::Init.
+  // TODO(ui): UIManager::Init, last.
+}
+
+void App::OpenWindow() {
+  const DataArray* config = SystemConfig("window");
+  String error;
+  mWindow = platform::Window::Open(
+      {.width = config->Find<int>("width"),
+       .height = config->Find<int>("height"),
+       .fullscreen = OptionBool("fullscreen", config->Find<bool>("fullscreen")),
+       .offscreen = OptionBool("offscreen")},
+      error);
+  if (!mWindow) Fatal("Cannot open a window with OpenGL 3.3: %s", error);
+}
+
+void App::CloseWindow() { mWindow.reset(); }
+
+void App::Run() {
+  while (!ShouldExit()) RunFrame();
+}
+
+void App::RunFrame() {
+  Poll();
+  Draw();
+  ++mFrameCount;
+  WaitForNextFrame();
+}
+
+bool App::ShouldExit() const {
+  return mWindow->CloseRequested() || mQuitSignals.Received() || SystemExitRequested() ||
+         mFrameCount == mFrameLimit;
+}
+
+void App::Poll() {
+  mWindow->Poll();
+  SystemPoll();
+  // TODO(synth): the audio engine.
+  // TODO(net): the network layer.
+  // TODO(online): the gateway and the entity uploader.
+  // TODO(net): NetSync::Poll.
+  // TODO(meta): DuviUI::Poll.
+  TheTaskMgr->Poll();
+}
+
+void App::Draw() {
+  // TODO(rnd): BeginDrawing, which presents, and EndDrawing around what follows.
+  // TODO(char): the character cache's loading draw.
+  // TODO(meta): the front end's draw.
+  mWindow->Present();
+}
+
+// A late frame is not made up for: rushing the next ones would only add a second jolt.
+void App::WaitForNextFrame() {
+  mNextFrameNanos = std::max(mNextFrameNanos + kFrameNanos, Clock::Nanos());
+  platform::SleepUntil(mNextFrameNanos);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "engine/os/InitStack.h"
+#include "engine/os/System.h"
+#include "platform/machine/QuitSignals.h"
+
+namespace platform {
+class Window;
+}
+
+/// The whole game. Making it starts every system in order, and destroying it ends them in reverse.
+/// There is one at a time, owned by `main` or by a test.
+class App {
+ public:
+  static constexpr int kFramesPerSecond = 60;
+
+  explicit App(const SystemOptions& options);
+  ~App();
+
+  /// Runs frames until the game should end.
+  void Run();
+  /// Polls and draws once, then waits until the next frame is due; a stepped clock is moved there.
+  void RunFrame();
+  /// True once the window is closed, a signal has come, or the game or the options have said so.
+  bool ShouldExit() const;
+
+ private:
+  void StartEngine(const SystemOptions& options);
+  void StartGame();
+  void OpenWindow();
+  void CloseWindow();
+  void Poll();
+  void Draw();
+  void WaitForNextFrame();
+
+  platform::QuitSignals mQuitSignals;
+  std::unique_ptr<platform::Window> mWindow;
+  int64_t mFrameCount = 0;
+  /// Negative for none.
+  int mFrameLimit = -1;
+  int64_t mNextFrameNanos = 0;
+  InitStack mSystems;
+};

@@ -1,0 +1,31 @@
+#include <algorithm>
+#include <cstdio>
+
+#include "app/App.h"
+
+namespace {
+
+constexpr char kUsage[] = R"(Usage: duvi [OPTION]...
+  --fullscreen           start in full screen (F11 switches)
+  --language CODE        the language of the texts
+  --disc FOLDER          read the game's data from there
+  --user_folder FOLDER   keep saves and songs there
+  --config FILE          another top configuration file
+  --define NAME[=VALUE]  define a script macro
+  --seed NUMBER          make the random numbers repeatable
+  --offscreen            draw into memory, without a window
+  --frames COUNT         exit after so many frames
+)";
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const std::vector<std::string> arguments(argv + 1, argv + argc);
+  if (std::find(arguments.begin(), arguments.end(), "--help") != arguments.end()) {
+    std::fputs(kUsage, stdout);
+    return 0;
+  }
+  App app({.arguments = arguments});
+  app.Run();
+  return 0;
+}

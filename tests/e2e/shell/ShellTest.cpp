@@ -1,0 +1,54 @@
+#include <csignal>
+
+#include "e2e/harness/AppTest.h"
+#include "engine/os/input/Joypad.h"
+#include "platform/input/VirtualDevice.h"
+#include "platform/machine/Clock.h"
+#include "platform/window/Window.h"
+
+using platform::Clock;
+using Shell = AppTest;
+
+TEST_F(Shell, RunsSixtyFramesASecondAndDoesNotRushAfterALateOne) {
+  Launch({"--frames", "62"});
+  const double start = Clock::Millis();
+  RunFrames(60);
+  EXPECT_NEAR(Clock::Millis() - start, 1000, 0.001);
+
+  Clock::Step(Clock::kNanosPerSecond);
+  Game().Run();
+  EXPECT_NEAR(Clock::Millis() - start, 2000 + 1000.0 / 60, 0.001);
+}
+
+TEST_F(Shell, EndsOnWindowCloseOnSignalsAndByScriptAndStartsAgain) {
+  const std::function<void()> kWaysToEnd[] = {
+      [] { platform::Window::Current()->RequestClose(); },
+      [] { std::raise(SIGINT); },
+      [] { std::raise(SIGTERM); },
+      [] { Script("{exit}"); },
+  };
+  for (const auto& end : kWaysToEnd) {
+    Launch();
+    RunFrames(1);
+    EXPECT_FALSE(Game().ShouldExit());
+    end();
+    EXPECT_TRUE(RunUntil([&] { return Game().ShouldExit(); }, 0.1f));
+    Quit();
+  }
+}
+
+TEST_F(Shell, SeesVirtualPads) {
+  Launch();
+  Plug("wii_roguitar");
+  Plug("wii_rodrums").Press(kPadOrange);
+  RunFrames(1);
+  EXPECT_EQ(JoypadControllerType(1), "wii_rodrums");
+  EXPECT_TRUE(JoypadGetData(1)->IsHeld(kPadOrange));
+}
+
+TEST_F(Shell, LetsKeysPastTheWindow) {
+  Launch({}, true);
+  platform::SimulateKey("G", true);
+  RunFrames(1);
+  EXPECT_TRUE(JoypadPollWiiRemotes());
+}
