@@ -16,7 +16,7 @@ class ChildList {
     void Replace(Vtn::Object*, Vtn::Object*) override {}
   };
 
-  bool Empty() const { return std::none_of(mEntries.begin(), mEntries.end(), &Entry::Target); }
+  bool Empty() const { return std::ranges::none_of(mEntries, &Entry::Target); }
   std::vector<T*> Objects() const {
     std::vector<T*> objects;
     AppendTo(objects);

@@ -27,7 +27,7 @@ class RndCam : public RndTransformable {
 
   virtual void Select();
   /// What the depth buffer holds for something at this distance.
-  virtual uint32_t ProjectZ(float) { return 0; }
+  virtual uint32_t ProjectZ(float) const { return 0; }
 
   float NearPlane() const { return mNearPlane; }
   float FarPlane() const { return mFarPlane; }
