@@ -5,6 +5,7 @@
 #include "engine/obj/ObjDirPtr.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/BinStream.h"
+#include "engine/os/MathStream.h"
 #include "engine/system/ScopedValue.h"
 
 namespace {
@@ -39,7 +40,7 @@ void ObjectDir::PostLoad(BinStream& in) {
   if (IsProxy()) return;
   while (!AdvanceSubDirs(in)) {
   }
-  in >> mCurViewport >> mCurCam;
+  in >> mViewports >> mCurViewport >> mCurCam;
 }
 
 /// The type and the script properties that the holding scene gave a proxy win over its file's.
