@@ -26,8 +26,6 @@
 
 namespace {
 
-constexpr std::string_view kChecksumFile = "checksums.sha1";
-
 /// On the heap, so that a fatal error does not unwind it among the destructors of statics.
 InitStack* sSystems = nullptr;
 bool sExitRequested = false;

@@ -13,6 +13,9 @@ using Sha1Digest = std::array<uint8_t, 20>;
 
 Sha1Digest Sha1(std::span<const uint8_t> bytes);
 
+/// Where the disc lists its checksums.
+inline constexpr std::string_view kChecksumFile = "checksums.sha1";
+
 /// What a data file must digest to.
 struct FileChecksum {
   String path;

@@ -1,0 +1,62 @@
+#include "mkdisc/Converter.h"
+
+#include "engine/os/file/Path.h"
+#include "mkdisc/ScriptLock.h"
+#include "mkdisc/scene/Expand.h"
+#include "mkdisc/scene/SceneWriter.h"
+#include "platform/machine/Storage.h"
+
+namespace mkdisc {
+
+Job::Job(String source, String dataFolder, String discFolder)
+    : mSource(std::move(source)),
+      mDataFolder(std::move(dataFolder)),
+      mDiscFolder(std::move(discFolder)) {
+  Input(mSource);
+}
+
+String Job::Beside(std::string_view path) const { return FileMakePath(FileGetPath(mSource), path); }
+
+String Job::WithExtension(std::string_view extension) const {
+  return Beside(FileGetBase(mSource) + String(extension));
+}
+
+String Job::Input(std::string_view path) {
+  return mInputs.emplace_back(FileMakePath(mDataFolder, path));
+}
+
+std::optional<String> Job::Read(std::string_view path) {
+  std::optional<String> bytes = platform::ReadWholeFile(Input(path));
+  if (!bytes) Fail(MakeString("cannot read %s", path));
+  return bytes;
+}
+
+DataArrayPtr Job::ReadData(std::string_view path) {
+  const String text = Read(path).value_or("");
+  const auto lock = LockScripts();
+  return Expand(ReadSourceText(text, Input(path), mInputs));
+}
+
+void Job::Write(std::string_view path, std::string_view bytes) {
+  if (Failed()) return;
+  // Two jobs that make one file by mistake must get far enough to be told so.
+  static std::mutex sWriting;
+  const std::lock_guard lock(sWriting);
+  if (FileIsSafePath(path) && platform::WriteWholeFile(FileMakePath(mDiscFolder, path), bytes)) {
+    mOutputs.emplace_back(path);
+  } else {
+    Fail(MakeString("cannot write %s", path));
+  }
+}
+
+void Job::Write(std::string_view path, std::span<const uint8_t> bytes) {
+  Write(path, std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
+}
+
+void Job::Fail(std::string_view why) {
+  if (!Failed()) mError = MakeString("%s: %s", FileMakePath(mDataFolder, mSource), why);
+}
+
+bool Job::Failed() const { return !Error().empty(); }
+
+}  // namespace mkdisc

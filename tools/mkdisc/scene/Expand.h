@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/system/DataArray.h"
+
+namespace mkdisc {
+
+/// A copy of source data in which each variable and command has given way to what it yields: loops,
+/// conditions and templates to their entries, any other command to its result. An array that is
+/// yielded is spliced in, as a macro's elements are. See docs/data-formats.md.
+DataArrayPtr Expand(DataArray* source);
+
+}  // namespace mkdisc
