@@ -1,0 +1,96 @@
+// Every class that data/layouts declares reads its default record, and survives any damage to it.
+
+#include "engine/os/InitStack.h"
+#include "support/EngineTest.h"
+#include "support/scene/SceneFixture.h"
+
+namespace {
+
+/// Each library that has scene classes starts here.
+void StartLibraries([[maybe_unused]] InitStack& libraries) {}
+
+/// In a large table, the entries after the first few are all read alike.
+constexpr size_t kMaxDamagedBytes = 1024;
+/// As the top byte of a number these make it huge, negative, or no number at all.
+constexpr uint8_t kBadBytes[] = {0x01, 0x7f, 0xff};
+
+class DamagedRecordTest : public EngineTest {
+ protected:
+  /// A scene, and which of its records is under test.
+  struct Specimen {
+    SceneContainer scene;
+    size_t index = 0;
+
+    std::vector<uint8_t>& Bytes() { return scene.records[index].bytes; }
+    String Name() const { return scene.records[index].name; }
+  };
+
+  DamagedRecordTest() { StartLibraries(mLibraries); }
+
+  /// Each class as an object, and each class of directory as a root too.
+  std::vector<Specimen> Specimens(bool fillLists) {
+    mkdisc::SceneWriter& writer = mScenes.Writer();
+    const SceneRecord plainRoot = writer.DefaultRecord("ObjectDir", true, false);
+    std::vector<Specimen> specimens;
+    for (const Symbol name : writer.Classes()) {
+      specimens.push_back({{{plainRoot, writer.DefaultRecord(name, false, fillLists)}}, 1});
+      if (writer.IsDirectory(name)) {
+        specimens.push_back({{{writer.DefaultRecord(name, true, fillLists)}}, 0});
+      }
+    }
+    return specimens;
+  }
+
+  /// Why the scene did not load; empty when it did.
+  String Failure(const Specimen& specimen) {
+    const bool loaded = SceneFixture::Load(specimen.scene) != nullptr;
+    String warnings;
+    for (const String& warning : mWarnings.Take()) warnings += warning + '\n';
+    EXPECT_TRUE(loaded || Contains(warnings, "Couldn't load")) << "It failed in silence";
+    return loaded ? "" : warnings;
+  }
+
+  static Symbol ClassOf(const Specimen& specimen) {
+    return specimen.scene.records[specimen.index].className;
+  }
+
+  InitStack mLibraries;
+  SceneFixture mScenes;
+};
+
+TEST_F(DamagedRecordTest, EveryClassReadsExactlyItsDeclaredLayout) {
+  for (Specimen specimen : Specimens(false)) {
+    SCOPED_TRACE(ClassOf(specimen).Str());
+    EXPECT_EQ(Failure(specimen), "");
+    specimen.Bytes().push_back(0);
+    EXPECT_THAT(Failure(specimen), testing::HasSubstr('"' + specimen.Name() + '"'));
+  }
+}
+
+TEST_F(DamagedRecordTest, ARecordCutShortFailsTheScene) {
+  for (Specimen specimen : Specimens(false)) {
+    SCOPED_TRACE(ClassOf(specimen).Str());
+    for (size_t size = std::min(specimen.Bytes().size(), kMaxDamagedBytes); size-- > 0;) {
+      specimen.Bytes().resize(size);
+      EXPECT_NE(Failure(specimen), "") << "at " << size << " bytes";
+    }
+  }
+}
+
+TEST_F(DamagedRecordTest, AChangedByteNeitherCrashesNorLeaksNorFailsInSilence) {
+  for (const bool fillLists : {false, true}) {
+    for (Specimen specimen : Specimens(fillLists)) {
+      SCOPED_TRACE(ClassOf(specimen).Str());
+      for (size_t i = 0; i < std::min(specimen.Bytes().size(), kMaxDamagedBytes); ++i) {
+        const uint8_t sound = specimen.Bytes()[i];
+        for (const uint8_t bad : kBadBytes) {
+          specimen.Bytes()[i] = bad;
+          Failure(specimen);
+        }
+        specimen.Bytes()[i] = sound;
+      }
+    }
+  }
+}
+
+}  // namespace
