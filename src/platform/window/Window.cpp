@@ -1,8 +1,13 @@
 #include "platform/window/Window.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
+#include <link.h>
 
 #include <algorithm>
+#include <vector>
+
+#include "platform/machine/Thread.h"
 
 namespace platform {
 namespace {
@@ -23,6 +28,22 @@ void RequestCoreContext() {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
   for (SDL_GLattr channel : {SDL_GL_RED_SIZE, SDL_GL_GREEN_SIZE, SDL_GL_BLUE_SIZE}) {
     SDL_GL_SetAttribute(channel, 8);
+  }
+}
+
+/// Graphics drivers never free their global tables, so unloading one would leak them.
+void KeepDriversLoaded() {
+  using Names = std::vector<std::string>;
+  Names libraries;
+  dl_iterate_phdr(
+      [](dl_phdr_info* library, size_t, void* names) {
+        static_cast<Names*>(names)->push_back(library->dlpi_name);
+        return 0;
+      },
+      &libraries);
+  for (const std::string& name : libraries) {
+    if (void* handle = dlopen(name.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE))
+      dlclose(handle);
   }
 }
 
@@ -80,6 +101,7 @@ bool Window::Create(const WindowOptions& options) {
   if (!mWindow) return false;
   mContext = SDL_GL_CreateContext(mWindow);
   if (!mContext) return false;
+  KeepDriversLoaded();
   if (!mOffscreen) {
     SDL_SetWindowMinimumSize(mWindow, kMinWidth, kMinHeight);
     SetFullscreen(options.fullscreen);
@@ -98,7 +120,11 @@ void Window::SetVerticalSync(bool sync) {
 
 bool Window::AcquireContext() { return SDL_GL_MakeCurrent(mWindow, mContext) == 0; }
 
-void Window::ReleaseContext() { SDL_GL_MakeCurrent(mWindow, nullptr); }
+void Window::ReleaseContext() {
+  SDL_GL_MakeCurrent(mWindow, nullptr);
+  // SDL frees what it keeps for a thread only when it started that thread itself.
+  if (!IsMainThread()) SDL_TLSCleanup();
+}
 
 void Window::Present() { SDL_GL_SwapWindow(mWindow); }
 
