@@ -9,7 +9,6 @@
 #include "middleware/base/CriticalSection.h"
 #include "middleware/base/OutputFormat.h"
 #include "middleware/base/PerfCounter.h"
-#include "middleware/base/RootObject.h"
 #include "middleware/base/String.h"
 
 namespace Dideze {
@@ -19,8 +18,9 @@ struct LogEntry {
 };
 
 /// Where the lines of a Log go. Owned by the log, which hands it one line at a time.
-class LogDevice : public VirtualRootObject {
+class LogDevice {
  public:
+  virtual ~LogDevice() = default;
   virtual void Output(const LogEntry& entry) = 0;
 };
 

@@ -5,7 +5,7 @@
 namespace Dideze {
 
 /// Sleeping and process-wide random numbers. Safe on any thread. Secrets are drawn from
-/// platform/machine/Entropy.h instead.
+/// platform/net/SecureRandom.h instead.
 class Platform {
  public:
   /// 0 only yields. On a stepped clock the time is stepped instead of slept, so that a blocking

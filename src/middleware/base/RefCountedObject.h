@@ -3,6 +3,7 @@
 #include <atomic>
 #include <concepts>
 #include <cstdint>
+#include <cstdlib>
 #include <utility>
 
 #include "middleware/base/RootObject.h"
@@ -40,7 +41,8 @@ class Ref {
   Ref(const Ref& other) : Ref(other.mObject) {}
   Ref(Ref&& other) noexcept : mObject(other.Detach()) {}
   template <class U>
-  requires std::convertible_to<U*, T*> Ref(Ref<U> other) : mObject(other.Detach()) {}
+    requires std::convertible_to<U*, T*>
+  Ref(Ref<U> other) : mObject(other.Detach()) {}
   ~Ref() {
     if (mObject) mObject->ReleaseRef();
   }
@@ -61,8 +63,11 @@ class Ref {
   void Reset() { *this = Ref(); }
 
   T* Get() const { return mObject; }
-  T* operator->() const { return mObject; }
-  T& operator*() const { return *mObject; }
+  T* operator->() const { return &**this; }
+  T& operator*() const {
+    if (!mObject) std::abort();
+    return *mObject;
+  }
   explicit operator bool() const { return mObject != nullptr; }
   bool operator==(const Ref&) const = default;
   bool operator==(const T* object) const { return mObject == object; }

@@ -1,0 +1,28 @@
+#include "middleware/base/SpinTest.h"
+
+#include <algorithm>
+
+#include "middleware/base/Log.h"
+#include "middleware/base/Platform.h"
+#include "middleware/base/SystemError.h"
+
+namespace Dideze {
+
+bool SpinTest::SpinOnce(const char* condition, std::source_location where) {
+  Platform::Sleep(mPeriodMs);
+  if (mTimeoutMs == kInfiniteTimeout || Time::GetTime() - mStart <= mTimeoutMs) return true;
+  if (mLeaveOnTimeout) {
+    SystemError::SignalError(SystemError::kTimeout);
+    return false;
+  }
+  _QLOG(EventLog::Fatal, "Timeout occured waiting to satisfy %s, at <%s,%u>", condition,
+        where.file_name(), where.line());
+  return true;
+}
+
+uint32_t SpinTest::GetRemainingTime() const {
+  if (mTimeoutMs == kInfiniteTimeout) return kInfiniteTimeout;
+  return static_cast<uint32_t>(std::max<int64_t>(mStart + mTimeoutMs - Time::GetTime(), 0));
+}
+
+}  // namespace Dideze
