@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/obj/TaskMgr.h"
+#include "engine/synth/Synth.h"
 #include "engine/system/DataArray.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
@@ -38,7 +39,8 @@ void App::StartEngine(const SystemOptions& options) {
   // TODO(play): the users.
   // TODO(net): the network layer.
   // TODO(online): the online service's gateway and the entity uploader.
-  // TODO(synth): the audio engine, and the common sound bank.
+  mSystems.Start(SynthInit, SynthTerminate);
+  // TODO(synth): the common sound bank.
   // TODO(char): CharInit.
   // TODO(beatmatch): BeatMatchInit.
   // TODO(track): TrackInit.
@@ -90,7 +92,7 @@ bool App::ShouldExit() const {
 void App::Poll() {
   mWindow->Poll();
   SystemPoll();
-  // TODO(synth): the audio engine.
+  TheSynth->Poll();
   // TODO(net): the network layer.
   // TODO(online): the gateway and the entity uploader.
   // TODO(net): NetSync::Poll.

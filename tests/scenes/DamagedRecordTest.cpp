@@ -1,13 +1,15 @@
 // Every class that data/layouts declares reads its default record, and survives any damage to it.
 
 #include "engine/os/InitStack.h"
+#include "engine/synth/Synth.h"
 #include "support/EngineTest.h"
+#include "support/audio/AudioRig.h"
 #include "support/scene/SceneFixture.h"
 
 namespace {
 
 /// Each library that has scene classes starts here.
-void StartLibraries([[maybe_unused]] InitStack& libraries) {}
+void StartLibraries(InitStack& libraries) { libraries.Start(SynthInit, SynthTerminate); }
 
 /// In a large table, the entries after the first few are all read alike.
 constexpr size_t kMaxDamagedBytes = 1024;
@@ -25,7 +27,7 @@ class DamagedRecordTest : public EngineTest {
     String Name() const { return scene.records[index].name; }
   };
 
-  DamagedRecordTest() { StartLibraries(mLibraries); }
+  DamagedRecordTest() : EngineTest(AudioRig::Config()) { StartLibraries(mLibraries); }
 
   /// Each class as an object, and each class of directory as a root too.
   std::vector<Specimen> Specimens(bool fillLists) {

@@ -7,6 +7,7 @@
 
 #include "engine/os/System.h"
 #include "mkdisc/DiscBuilder.h"
+#include "mkdisc/audio/AudioConverters.h"
 #include "platform/machine/Storage.h"
 
 namespace {
@@ -14,6 +15,7 @@ namespace {
 /// Each area adds its converters and computed fields here.
 mkdisc::Toolset MakeToolset() {
   mkdisc::Toolset toolset;
+  mkdisc::AddAudioConverters(toolset);
   return toolset;
 }
 

@@ -39,7 +39,7 @@ void SynthSample::Sync() {
   if (!fileLoader) return;
 
   TheLoadMgr->PollUntilLoaded(fileLoader);
-  if (fileLoader->Failed()) return;
+  if (fileLoader->Failed()) return Warn("Can't read the sample %s", mFile.Str());
   const std::vector<uint8_t> bytes = fileLoader->GetBuffer();
   BufStream in(bytes, /*littleEndian=*/true);
   mData.Load(in, mFile);

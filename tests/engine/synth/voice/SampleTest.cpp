@@ -108,6 +108,8 @@ TEST_F(SampleTest, DamagedDataIsNeverPlayedOutOfBounds) {
   file[0] = 12;
   Load(file);
   EXPECT_EQ(mWarnings.Take("can't load new SampleData: sfx/hit.wav"), 1);
+  mSample->SetFile("missing.wav");
+  EXPECT_EQ(mWarnings.Take("missing.wav"), 1);
 }
 
 TEST_F(SampleTest, ReadsEachRevisionOfItsRecord) {
