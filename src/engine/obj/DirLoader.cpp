@@ -5,6 +5,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/file/File.h"
 #include "engine/os/stream/BufStream.h"
+#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
 #include "engine/system/ScopedValue.h"
 
@@ -191,6 +192,8 @@ DirLoader::Stage DirLoader::LoadObject(const SceneRecord& record) {
   Vtn::Object* object = mDir->FindOwn(record.name);
   if (!object) return kLoadObjects;
 
+  // Script data in the record finds the objects that it names as the object's own scripts would.
+  const DataThisScope self(object);
   BufStream in(record.bytes);
   object->PreLoad(in);
   object->PostLoad(in);

@@ -6,6 +6,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/BinStream.h"
 #include "engine/os/MathStream.h"
+#include "engine/system/DataContext.h"
 #include "engine/system/ScopedValue.h"
 
 namespace {
@@ -56,6 +57,7 @@ void ObjectDir::ReadAsRoot(void (Vtn::Object::*read)(BinStream&), BinStream& in)
   const ScopedValue loadingProxy(gLoadingProxyFromDisk, IsProxy());
   // Not through SetName: the holder must not see its proxy leave and come back.
   const ScopedValue<ObjectDir*> ownDir(mDir, this);
+  const DataThisScope self(this);
   (this->*read)(in);
 }
 

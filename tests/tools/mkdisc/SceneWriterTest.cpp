@@ -105,6 +105,13 @@ TEST_F(SceneWriterTest, LoopsMakeObjects) {
   EXPECT_EQ(dir->FindObject("lane1")->Property("index"), 1);
 }
 
+TEST_F(SceneWriterTest, PropertiesCanHoldObjectsOfTheScene) {
+  const auto dir = mScenes.Load(R"((ObjectDir root (props first {ref a}))
+    (Object a (props next {ref {sprint b 2}})) (Object b2))");
+  EXPECT_EQ(dir->Property("first").Type(), kDataObject);
+  EXPECT_EQ(dir->Property("first").GetObj()->Property("next").GetObj(), dir->FindObject("b2"));
+}
+
 TEST_F(SceneWriterTest, AQuotedCommandIsStoredForTheGameToRun) {
   const auto bytes = Bytes("(data script)", "(script {quote {+ 1 2}})");
   const auto script = BufStream(bytes).Get<DataArrayPtr>();

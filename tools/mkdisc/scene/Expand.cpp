@@ -101,6 +101,7 @@ class Expander {
 
   DataNode Execute(DataArray* command) {
     const Form form = FindForm(command);
+    if (IsObjectName(command)) return {ExpandArray(command), kDataCommand};
     if (!form) return command->Execute();
     const DataArrayPtr out = NewArrayAt(command);
     (this->*form)(command, out);
@@ -208,6 +209,10 @@ class Expander {
 };
 
 }  // namespace
+
+bool IsObjectName(const DataArray* command) {
+  return command->Size() == 2 && command->Type(0) == kDataSymbol && command->Sym(0) == "ref";
+}
 
 DataArrayPtr Expand(DataArray* source) { return Expander().ExpandArray(source); }
 

@@ -9,4 +9,7 @@ namespace mkdisc {
 /// yielded is spliced in, as a macro's elements are. See docs/data-formats.md.
 DataArrayPtr Expand(DataArray* source);
 
+/// Whether a command is {ref "name"}, which stays for the writer to store as an object value.
+bool IsObjectName(const DataArray* command);
+
 }  // namespace mkdisc

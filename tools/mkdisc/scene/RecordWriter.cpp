@@ -5,6 +5,7 @@
 #include "engine/os/MathStream.h"
 #include "engine/os/file/Path.h"
 #include "engine/system/ScopedValue.h"
+#include "mkdisc/scene/Expand.h"
 #include "mkdisc/scene/ValueReaders.h"
 
 namespace mkdisc {
@@ -138,10 +139,11 @@ int RecordWriter::WriteValue(const FieldType& type, const Values& values) {
       mOut << ReadTransform(values);
       break;
     case FieldType::kData:
-      mOut << (values.nodes.empty() ? DataArrayPtr() : ToArray(values)).Get();
+      mOut << !values.nodes.empty();
+      if (!values.nodes.empty()) WriteNodes(values.nodes);
       break;
     case FieldType::kNode:
-      mOut << ReadOne(values, 0);
+      WriteNode(ReadOne(values, 0));
       break;
     case FieldType::kComputed:
       break;
@@ -213,6 +215,23 @@ int RecordWriter::WriteOptional(const FieldType& type, const Values& values) {
 int RecordWriter::WriteBytes(std::span<const uint8_t> bytes) {
   mOut.Write(bytes.data(), bytes.size());
   return bytes.size();
+}
+
+void RecordWriter::WriteNodes(std::span<const DataNode> nodes) {
+  mOut << static_cast<int32_t>(nodes.size());
+  for (const DataNode& node : nodes) WriteNode(node);
+}
+
+void RecordWriter::WriteNode(const DataNode& node) {
+  const DataArray* array = node.LiteralArray();
+  if (!array) {
+    mOut << node;
+  } else if (node.Type() == kDataCommand && IsObjectName(array)) {
+    mOut << kDataObject << array->Str(1);
+  } else {
+    mOut << node.Type();
+    WriteNodes(array->Nodes());
+  }
 }
 
 bool RecordWriter::ShouldFill(const Values& values) const {

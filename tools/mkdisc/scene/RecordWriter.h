@@ -50,6 +50,10 @@ class RecordWriter {
   int WriteOptional(const FieldType& type, const Values& values);
   int WriteBytes(std::span<const uint8_t> bytes);
 
+  // The binary form of script data, with objects that exist only by name.
+  void WriteNodes(std::span<const DataNode> nodes);
+  void WriteNode(const DataNode& node);
+
   bool ShouldFill(const Values& values) const;
 
   Setting mSetting;
