@@ -86,7 +86,7 @@ class RUDPEndPoint : public EndPoint {
   void StopPing();
   void TimeToPing();
 
-  qResult Frag(const Buffer& data, uint32_t maxPayload, uint32_t options);
+  qResult Frag(const Buffer& data, uint32_t options);
   qResult SendData(Ref<Buffer> payload, uint32_t options, uint8_t partNumber);
   bool Send(PacketOut* packet);
   void SendNextReliable();

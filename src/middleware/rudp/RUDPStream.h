@@ -66,7 +66,6 @@ class RUDPStream : public ConnectionOrientedStream {
 
     auto operator<=>(const EndPointUniqueID&) const = default;
   };
-  using Associations = std::multimap<uint32_t, EndPoint*>;
 
   RUDPEndPoint* CreateEndPoint(const StationURL& url, uint16_t localPort);
   RUDPEndPoint* FindEndPoint(const EndPointUniqueID& id) const;
@@ -82,8 +81,8 @@ class RUDPStream : public ConnectionOrientedStream {
 
   TimeoutManager mTimeouts;
   TransportSignatureGenerator mSignatures;
-  Associations mByPrincipalID;
-  Associations mByConnectionID;
+  std::multimap<uint32_t, EndPoint*> mByPrincipalID;
+  std::multimap<uint32_t, EndPoint*> mByConnectionID;
   std::map<EndPointUniqueID, std::unique_ptr<RUDPEndPoint>> mEndPoints;
   /// Kept until the next periodic work, since an end point may be released from its own code.
   std::vector<std::unique_ptr<RUDPEndPoint>> mReleasedEndPoints;

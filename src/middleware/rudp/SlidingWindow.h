@@ -23,7 +23,7 @@ class SlidingWindow {
   /// Null when the window is full or nothing waits.
   PacketOut* GetNextToSend();
   PacketOut* GetPacket(SequenceId id) const;
-  /// Ignores a number that is not held.
+  /// Ignores a number that is not held, or has not been handed out for sending.
   void Acknowledged(SequenceId id);
   /// Numbering goes on where it was.
   void Purge();
@@ -38,6 +38,8 @@ class SlidingWindow {
   }
 
  private:
+  void Release(Ref<PacketOut>& packet);
+
   /// Reports on all windows whenever the packets that they hold pass another threshold.
   static void CheckThreshold(const char* operation);
   static void ReportLargeWindows(const char* operation);

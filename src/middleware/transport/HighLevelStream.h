@@ -9,7 +9,8 @@ class RootTransport;
 class StationURL;
 
 /// A stream without connections: each message is one packet that nobody acknowledges. It is
-/// registered for its whole life; on a virtual port that is taken it only sends.
+/// registered for its whole life, so its owner builds and destroys it under the network lock. On a
+/// virtual port that is taken it only sends.
 class HighLevelStream : public Stream {
  public:
   /// A null transport stands for the network's.
@@ -28,7 +29,7 @@ class HighLevelStream : public Stream {
  private:
   RootTransport* mTransport;
   uint8_t mPort;
-  bool mRegistered;
+  bool mRegistered = false;
 };
 
 }  // namespace Dideze

@@ -43,6 +43,7 @@ class JobConnectEndPoint : public StepSequenceJob {
   void CloseEndPoint();
   void Finish(CallContext::_State state, qResult result);
 
+  Network::Use mNetwork;
   SystemComponent::Use m_oComponentUse;
   ConnectionManager* m_pConnectionManager;
   uint32_t m_uiCallID;

@@ -9,8 +9,8 @@ class CallContext;
 class SocketDriver;
 class StationURL;
 
-/// The host's say in how stations are addressed. This class is the standard behaviour, which every
-/// new Network registers; a host that registers its own keeps it alive for as long as the network.
+/// The host's say in how stations are addressed. This class is the standard behaviour; a host that
+/// registers its own adapter keeps it alive for as long as the network.
 class TransportAdapter : public VirtualRootObject {
  public:
   /// A driver replaces the process's when the adapter is registered.

@@ -48,6 +48,8 @@ class QueuingSocket : public Socket {
   NetworkEmulator& GetIncomingEmulator() { return mIncomingEmulator; }
 
  private:
+  static void AppendFollowers(Ref<PacketOut> last, PacketQueue<PacketOut>* queue, uint32_t mtu,
+                              ByteStream* datagram);
   void PostReceive();
 
   IOCompletionNotifier* mNotifier;

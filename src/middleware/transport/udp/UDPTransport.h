@@ -45,12 +45,16 @@ class UDPTransport : public RootTransport {
 
   QueuingSocket* GetSocket(uint16_t port) const;
   QueuingSocket* BindSocket(uint16_t port, uint32_t socketType);
+  void Publish(uint16_t port);
 
+  void QueueOutgoing(PacketOut* packet, uint16_t localPort);
   void ServiceIOCompletions();
+  void CollectIncoming(QueuingSocket* socket);
   bool FillPacketQueueFromBuffer(QueuingSocket* socket, Buffer* datagram, const InetAddress& from);
   void Deliver();
   void DeliverIncoming();
   void DeliverOutgoing();
+  /// False when the pass can go no further.
   bool DeliverNextDatagram();
 
   Core::Use mCore;
