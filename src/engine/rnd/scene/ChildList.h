@@ -10,12 +10,6 @@
 template <class T>
 class ChildList {
  public:
-  /// Is emptied when its object dies and, as the list is derived data, follows no replacement.
-  struct Entry final : ObjPtr<T> {
-    explicit Entry(T* object = nullptr) : ObjPtr<T>(nullptr, object) {}
-    void Replace(Vtn::Object*, Vtn::Object*) override {}
-  };
-
   bool Empty() const { return std::ranges::none_of(mEntries, &Entry::Target); }
   std::vector<T*> Objects() const {
     std::vector<T*> objects;
@@ -52,10 +46,18 @@ class ChildList {
   }
   void Clear() { mEntries.clear(); }
 
-  /// For editing as a property.
-  std::vector<Entry>& Entries() { return mEntries; }
+  /// The objects and the gaps between them.
+  std::vector<T*> Slots() const { return {mEntries.begin(), mEntries.end()}; }
 
  private:
+  /// Is emptied when its object dies and, as the list is derived data, follows no replacement.
+  struct Entry final : ObjPtr<T> {
+    explicit Entry(T* object = nullptr) : ObjPtr<T>(nullptr, object) {}
+    void Replace(Vtn::Object* from, Vtn::Object* to) override {
+      if (!to) ObjPtr<T>::Replace(from, to);
+    }
+  };
+
   std::vector<Entry> mEntries;
   mutable int mWalks =
       0;  ///< While above 0, a removal leaves a gap so that no walk skips anything.

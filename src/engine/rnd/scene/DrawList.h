@@ -9,9 +9,13 @@ class DrawList : public ChildList<RndDrawable> {
   /// Whether CollideShowing must find the nearest hit, or any will do.
   enum class Hit { kNearest, kFirstFound };
 
-  void Draw() const;
+  void Draw() const {
+    ForEach([](RndDrawable& drawable) { drawable.Draw(); });
+  }
   /// In world space, and wide enough for wherever their animations take them.
   Sphere TotalSphere() const;
+  /// The same, with its centre in the space of `holder`, a world transform.
+  Sphere TotalSphereIn(const Transform& holder) const;
   RndDrawable* Collide(Segment segment, Hit wanted, float& distance, Plane& plane) const;
   int CollidePlane(const Plane& plane) const;
   void CollideList(const Segment& segment, std::vector<RndDrawable::Collision>& hits) const;

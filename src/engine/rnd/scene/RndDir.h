@@ -2,8 +2,8 @@
 
 #include "engine/obj/MsgSource.h"
 #include "engine/obj/ObjectDir.h"
+#include "engine/rnd/scene/AnimList.h"
 #include "engine/rnd/scene/DrawList.h"
-#include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/rnd/scene/RndPollable.h"
 #include "engine/rnd/scene/RndTransformable.h"
 
@@ -47,7 +47,7 @@ class RndDir : public ObjectDir,
 
   /// A hidden scene keeps the frame that it has.
   void SetFrame(float frame, float blend) override;
-  float EndFrame() override;
+  float EndFrame() override { return mAnims.EndFrame(); }
   void ListAnimChildren(std::vector<RndAnimatable*>& children) const override;
 
   void DrawShowing() override;
@@ -65,7 +65,7 @@ class RndDir : public ObjectDir,
   // What the scene looks after itself, which is all that no other of its objects does.
 
   const DrawList& Draws() const { return mDraws; }
-  const ChildList<RndAnimatable>& Anims() const { return mAnims; }
+  const AnimList& Anims() const { return mAnims; }
   const ChildList<RndPollable>& Polls() const { return mPolls; }
 
  protected:
@@ -73,7 +73,7 @@ class RndDir : public ObjectDir,
 
   // For a scene that takes some of its objects in hand after SyncObjects.
   DrawList& EditDraws() { return mDraws; }
-  ChildList<RndAnimatable>& EditAnims() { return mAnims; }
+  AnimList& EditAnims() { return mAnims; }
   ChildList<RndPollable>& EditPolls() { return mPolls; }
 
  private:
@@ -82,7 +82,7 @@ class RndDir : public ObjectDir,
   DataArrayPtr SupportedEvents();
 
   DrawList mDraws;
-  ChildList<RndAnimatable> mAnims;
+  AnimList mAnims;
   ChildList<RndPollable> mPolls;
   ObjPtrList<RndPollable> mCustomPolls{this};
   ObjPtr<RndEnviron> mEnv{this};

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/rnd/scene/AnimList.h"
 #include "engine/rnd/scene/DrawList.h"
-#include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/rnd/scene/RndTransformable.h"
 
 class RndEnviron;
@@ -21,7 +21,7 @@ class RndGroup : public RndAnimatable, public RndDrawable, public RndTransformab
 
   /// A hidden group keeps the frame that it has.
   void SetFrame(float frame, float blend) override;
-  float EndFrame() override;
+  float EndFrame() override { return mAnims.EndFrame(); }
   void ListAnimChildren(std::vector<RndAnimatable*>& children) const override;
 
   void DrawShowing() override;
@@ -63,6 +63,6 @@ class RndGroup : public RndAnimatable, public RndDrawable, public RndTransformab
   /// Drawn in place of the members while the group is less than mLodScreenSize of the screen high.
   ObjPtr<RndDrawable> mLod{this};
   float mLodScreenSize = 0;
-  ChildList<RndAnimatable> mAnims;
+  AnimList mAnims;
   DrawList mDraws;
 };
