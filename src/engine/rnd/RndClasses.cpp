@@ -3,6 +3,14 @@
 #include "engine/rnd/Rnd.h"
 
 // scene
+#include "engine/rnd/scene/Resources.h"
+#include "engine/rnd/scene/RndCam.h"
+#include "engine/rnd/scene/RndDeferDraw.h"
+#include "engine/rnd/scene/RndDir.h"
+#include "engine/rnd/scene/RndEnviron.h"
+#include "engine/rnd/scene/RndGroup.h"
+#include "engine/rnd/scene/RndLight.h"
+#include "engine/rnd/scene/RndSet.h"
 
 // mesh and texture
 
@@ -14,6 +22,9 @@
 
 void Rnd::InitClasses() {
   // scene
+  RndUtlInit();
+  RndTransformable::Init();
+  Register<RndDir, RndGroup, RndSet, RndDeferDraw, RndCam, RndLight, RndEnviron>();
 
   // mesh and texture
 

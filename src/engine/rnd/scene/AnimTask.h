@@ -8,6 +8,9 @@ class AnimTask : public Task {
  public:
   OBJ_CLASS_NAME("AnimTask")
 
+  /// The oldest task that plays the object or has it as its target, or null.
+  static AnimTask* FirstOn(const Vtn::Object* object);
+
   /// Plays backwards when `start` is after `end`. `blend` is the time that taking over lasts.
   AnimTask(RndAnimatable* anim, float start, float end, float framesPerUnit, bool loop,
            float blend);

@@ -11,6 +11,9 @@ template <class T>
 class ChildList {
  public:
   bool Empty() const { return std::ranges::none_of(mEntries, &Entry::Target); }
+  bool Contains(const Vtn::Object* object) const {
+    return std::ranges::find(mEntries, object, &Entry::Target) != mEntries.end();
+  }
   std::vector<T*> Objects() const {
     std::vector<T*> objects;
     AppendTo(objects);

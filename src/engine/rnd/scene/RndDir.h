@@ -84,7 +84,7 @@ class RndDir : public ObjectDir,
   DrawList mDraws;
   AnimList mAnims;
   ChildList<RndPollable> mPolls;
-  ObjPtrList<RndPollable> mCustomPolls{this};
+  ChildList<RndPollable> mCustomPolls;
   ObjPtr<RndEnviron> mEnv{this};
   Symbol mTestEvent;
   int mLoadRev = 0;

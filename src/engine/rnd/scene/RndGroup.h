@@ -51,8 +51,10 @@ class RndGroup : public RndAnimatable, public RndDrawable, public RndTransformab
   void SetDrawOnly(RndDrawable* member) { mDrawOnly = member; }
 
  private:
-  /// Sorts the members into the two lists afresh.
+  /// After any change of the members.
   void Update();
+  void UpdateLists();
+  void Enlist(Vtn::Object* member);
   void Drop(const Vtn::Object* member);
   bool UsesLod();
   DataArrayPtr OnGetDraws() const;
