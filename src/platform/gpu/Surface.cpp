@@ -10,11 +10,10 @@ namespace {
 
 /// A scaled surface has one more pixel to the unit for every so many rows of the picture.
 constexpr int kPictureRowsPerScale = 480;
-constexpr int kMaxScaledSide = 2048;
 
 Size ScaledSize(Size logical, Size picture) {
   const int wanted = (picture.height + kPictureRowsPerScale - 1) / kPictureRowsPerScale;
-  const int allowed = kMaxScaledSide / std::max(logical.width, logical.height);
+  const int allowed = Surface::kMaxScaledSide / std::max(logical.width, logical.height);
   const int scale = std::max(1, std::min(wanted, allowed));
   return {logical.width * scale, logical.height * scale};
 }

@@ -14,6 +14,9 @@ class Surface {
     kScaled,   ///< a whole number of pixels for each unit, enough to look sharp in the picture
   };
 
+  /// A scaled surface has no more pixels than this to a side, unless it has more units.
+  static constexpr int kMaxScaledSide = 2048;
+
   Surface(Size logicalSize, Resolution resolution)
       : mLogicalSize(logicalSize), mResolution(resolution) {}
 

@@ -48,16 +48,17 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   float YRatio() const override;
   void SetSync(int interval) override;
 
-  /// Presents the previous frame first. Before Init it does only that, and clears the screen.
+  /// Before Init, all it does is present the screen and clear it.
   void BeginDrawing() override;
   /// With `overScreen`, begins a frame that has no world and lies over what the screen holds. The
   /// caller presents it with CopyBuffer.
   void BeginDrawing(bool overScreen);
+  /// Presents the frame at once: waiting for the next would show every note a frame late.
   void EndDrawing() override;
   /// Presents the screen now, and clears it.
   void CopyBuffer();
   void MakeDrawTarget() override { WiiDrawTarget::MakeDrawTarget(); }
-  /// What has been drawn since the screen was last presented.
+  /// The screen, which holds a frame until the next one begins.
   gpu::Image ReadScreen();
 
   void DrawRect(const Vtn::Rect& rect, const Vtn::Color& color, RndMat* mat,
@@ -106,7 +107,7 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
 
   void CreateScreen();
   void ResolvePointTests();
-  void BeginFrame();
+  void BeginFrame(bool overScreen);
   void SetInWorld(bool inWorld);
   void ResetStats();
   void PrintStats(RndOverlay& overlay);
@@ -121,6 +122,8 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   std::vector<gpu::Vertex> mTextQuads;
 
   bool mInWorld = false;
+  /// The frame lies over an earlier one, and its caller presents it.
+  bool mOverScreen = false;
   bool mNewLighting = true;
   bool mPostProcessing = true;
   bool mScreenDimming = true;

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+#include "engine/rnd/texture/RndMat.h"
+
+class WiiTex;
+
+/// Turns materials into the device's settings, and remembers whose settings the device holds.
+class WiiMat {
+ public:
+  static void Init();
+  static void Terminate();
+
+  /// Does nothing when the device already holds `mat` as it is now.
+  static void Select(RndMat& mat);
+  /// Likewise, with the simpler shading of particles.
+  static void SelectParticles(RndMat& mat);
+  /// Whatever changes the device's settings in another way calls this.
+  static void Forget() { sCurrent.reset(); }
+
+  /// Selects `mat` and each of its further passes in turn, and calls `draw` for each.
+  template <class Draw>
+  static void ForEachPass(RndMat& mat, const Draw& draw) {
+    for (RndMat* pass = &mat; pass; pass = PassAfter(mat, *pass)) {
+      Select(*pass);
+      draw();
+    }
+  }
+
+  /// While set, every material writes alpha.
+  static void SetOverrideAlphaWrite(bool write);
+
+ private:
+  struct Selection {
+    uint64_t serial = 0;
+    bool particles = false;
+
+    bool operator==(const Selection&) const = default;
+  };
+
+  /// False when there is nothing to load.
+  static bool BeginSelection(RndMat& mat, bool particles);
+  /// Null at the end of the chain, or where it would come round to a pass already drawn.
+  static RndMat* PassAfter(RndMat& first, RndMat& pass);
+
+  static inline std::optional<Selection> sCurrent;
+  static inline bool sOverrideAlphaWrite = false;
+  /// Its green runs from opaque to clear over an environment's fade.
+  static std::unique_ptr<WiiTex> sGradientTex;
+};
