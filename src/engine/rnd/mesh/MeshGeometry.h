@@ -27,6 +27,9 @@ using MeshFace = std::array<uint16_t, 3>;
 /// A patch is a run of faces that is drawn as one batch, given by its length.
 using MeshPatches = std::vector<uint8_t>;
 
+/// Whether every index of the faces names one of so many vertices.
+bool FacesFit(std::span<const MeshFace> faces, size_t numVerts);
+
 /// Whether so many vertices and faces fit one patch.
 bool PatchOkay(int numVerts, int numFaces);
 /// Divides the faces into patches as they stand.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <list>
 #include <memory>
 #include <span>
 #include <vector>
@@ -41,7 +40,7 @@ class RndLine : public RndDrawable, public RndTransformable {
 
   void UpdateSphere() override;
   bool MakeWorldSphere(Sphere& sphere, bool full) override;
-  void Mats(std::list<RndMat*>& mats) override;
+  void Mats(std::vector<RndMat*>& mats) override;
   void DrawShowing() override;
   RndDrawable* CollideShowing(const Segment& segment, float& dist, Plane& plane) override;
   int CollidePlane(const Plane& plane) override;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <list>
 #include <memory>
 #include <vector>
 
@@ -63,7 +62,7 @@ class RndMesh : public RndDrawable, public RndTransformable {
 
   void UpdateSphere() override;
   bool MakeWorldSphere(Sphere& sphere, bool full) override;
-  void Mats(std::list<RndMat*>& mats) override;
+  void Mats(std::vector<RndMat*>& mats) override;
   RndDrawable* CollideShowing(const Segment& segment, float& dist, Plane& plane) override;
   int CollidePlane(const Plane& plane) override;
   /// The same for one face, with the plane in the mesh's space.

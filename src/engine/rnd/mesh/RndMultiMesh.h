@@ -30,11 +30,11 @@ class RndMultiMesh : public RndDrawable {
 
   void UpdateSphere() override;
   bool MakeWorldSphere(Sphere& sphere, bool full) override;
-  void Mats(std::list<RndMat*>& mats) override;
+  void Mats(std::vector<RndMat*>& mats) override;
   void DrawShowing() override;
-  void ListDrawChildren(std::list<RndDrawable*>& children) override;
+  void ListDrawChildren(std::vector<RndDrawable*>& children) override;
   /// Instances do not collide.
-  void CollideList(const Segment&, std::list<Collision>&) override {}
+  void CollideList(const Segment&, std::vector<Collision>&) override {}
 
   RndMesh* Mesh() const { return mMesh; }
   void SetMesh(RndMesh* mesh);

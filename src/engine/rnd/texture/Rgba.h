@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 /// One pixel, as four bytes in this order. Transparent black by default.
@@ -11,3 +12,7 @@ struct Rgba {
 
   constexpr bool operator==(const Rgba&) const = default;
 };
+
+/// A square of pixels in rows: the unit of tiled and compressed images.
+inline constexpr int kTileSide = 4;
+using PixelTile = std::array<Rgba, kTileSide * kTileSide>;

@@ -81,6 +81,10 @@ class RndBitmap {
   Rgba PixelColor(int x, int y) const;
   /// Does nothing to a compressed bitmap.
   void SetPixelColor(int x, int y, Rgba color);
+  /// The tile whose top left pixel is (x, y); both are multiples of kTileSide.
+  PixelTile ReadTile(int x, int y) const;
+  /// The 8 bytes of DXT1 data that hold a pixel, or null.
+  const uint8_t* FindBlock(int x, int y) const;
   /// The top level as rows of red, green, blue and alpha bytes. `out` holds 4 for each pixel.
   void DecodeRgba(std::span<uint8_t> out) const;
   bool IsTranslucent() const;
@@ -116,10 +120,6 @@ class RndBitmap {
   int64_t TiledOffset(int x, int y) const;
   int64_t Swizzled8Offset(int x, int y) const;
   int64_t Swizzled4Offset(int x, int y, bool& highNibble) const;
-  /// The block that holds a pixel, or null.
-  const uint8_t* FindBlock(int x, int y) const;
-  /// The 4 by 4 pixels of that block, with their alpha.
-  void DecodeBlock(int x, int y, std::span<Rgba, 16> pixels) const;
   Rgba DxtColor(int x, int y) const;
 
   int mWidth = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <list>
+#include <vector>
 
 #include "engine/obj/ObjPtr.h"
 #include "engine/rnd/scene/RndAnimatable.h"
@@ -23,12 +23,12 @@ class RndTexRenderer : public RndDrawable, public RndAnimatable {
 
   void DrawShowing() override;
   void DrawPreClear() override { DrawToTexture(); }
-  void ListDrawChildren(std::list<RndDrawable*>& children) override;
+  void ListDrawChildren(std::vector<RndDrawable*>& children) override;
 
   void SetFrame(float frame, float blend) override;
   float StartFrame() override;
   float EndFrame() override;
-  void ListAnimChildren(std::list<RndAnimatable*>& children) override;
+  void ListAnimChildren(std::vector<RndAnimatable*>& children) const override;
 
   RndTex* OutputTexture() const { return mOutputTexture; }
   void SetOutputTexture(RndTex* texture);
