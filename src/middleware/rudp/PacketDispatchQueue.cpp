@@ -6,8 +6,8 @@ namespace Dideze {
 namespace {
 
 WaterMark& WaitingPackets() {
-  static WaterMark sMark("RUDP Dispatch Queue");
-  return sMark;
+  static WaterMark s_wmDispatchQueue("RUDP Dispatch Queue");
+  return s_wmDispatchQueue;
 }
 
 }  // namespace

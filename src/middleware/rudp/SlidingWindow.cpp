@@ -14,8 +14,8 @@ uint32_t g_uiSlidingWindowIDGlobal = 1;
 uint32_t g_uiLogThresholdNext = g_uiLogThresholdStep;
 
 WaterMark& HeldPackets() {
-  static WaterMark sMark("RUDP Sliding Window");
-  return sMark;
+  static WaterMark s_wmSlidingWindow("RUDP Sliding Window");
+  return s_wmSlidingWindow;
 }
 
 }  // namespace

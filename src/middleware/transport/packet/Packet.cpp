@@ -8,8 +8,8 @@ namespace Dideze {
 namespace {
 
 WaterMark& NbPackets() {
-  static WaterMark sMark("Packet Quantity");
-  return sMark;
+  static WaterMark s_wmNbPackets("Packet Quantity");
+  return s_wmNbPackets;
 }
 
 const char* TypeName(PacketType type) {
