@@ -91,7 +91,7 @@ class RUDPEndPoint : public EndPoint {
   bool Send(PacketOut* packet);
   void SendNextReliable();
   void SendReliable(PacketOut* packet);
-  uint32_t ComputeRTO(uint32_t sendCount) const;
+  uint32_t ComputeRTO(const PacketOut& packet) const;
   void PacketAcknowledged(const Packet& ack);
 
   void ServiceData(const Packet& packet);

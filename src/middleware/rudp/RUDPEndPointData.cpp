@@ -90,18 +90,25 @@ void RUDPEndPoint::SendReliable(PacketOut* packet) {
   }
   packet->CountSend();
   if (packet->GetSendCount() > 1) Count(ReliablePacketsRexmit);
-  packet->GetTimeout().SetRTO(ComputeRTO(packet->GetSendCount()));
+  packet->GetTimeout().SetRTO(ComputeRTO(*packet));
   mStream->mTimeouts.SchedulePacketTimeout(packet);
   mStream->Send(mLocalPort, mPeerPort, packet);
 }
 
-uint32_t RUDPEndPoint::ComputeRTO(uint32_t sendCount) const {
+uint32_t RUDPEndPoint::ComputeRTO(const PacketOut& packet) const {
   const StreamSettings& settings = Settings();
+  const uint32_t sendCount = packet.GetSendCount();
   const float multiplier = sendCount < settings.extraRetransmitTimeoutTrigger
                                ? settings.retransmitTimeoutMultiplier
                                : settings.extraRetransmitTimeoutMultiplier;
   const uint32_t base = mRTT.GetAverage() + 4 * mRTT.GetDeviation();
-  return Time(base * sendCount).Multiply(multiplier).Millis();
+  const uint32_t rto = Time(base * sendCount).Multiply(multiplier).Millis();
+
+  // On a fast link the sends are used up within a second. A peer that has only stalled still has
+  // them to acknowledge, so the last one waits as long as silence would be borne.
+  const bool isLastChance =
+      packet.GetType() == PacketType::Data && sendCount == settings.maxRetransmission;
+  return isLastChance ? std::max(rto, settings.maxSilenceTime) : rto;
 }
 
 void RUDPEndPoint::PacketAcknowledged(const Packet& ack) {

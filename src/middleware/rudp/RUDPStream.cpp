@@ -184,6 +184,7 @@ bool RUDPStream::ReceiveIncomingPacket(uint16_t localPort, uint8_t sourcePort, P
   const PacketType type = packet->GetType();
   const bool isRequest = !packet->HasFlag(PacketHeader::kAck);
 
+  ++mServiceDepth;
   RUDPEndPoint* endPoint = nullptr;
   if (type == PacketType::User) {
     ServiceUserMsg(from, packet->GetPayload());
@@ -195,6 +196,7 @@ bool RUDPStream::ReceiveIncomingPacket(uint16_t localPort, uint8_t sourcePort, P
     endPoint = FindEndPoint({from, sourcePort});
   }
   if (endPoint && !endPoint->IsFaulty()) endPoint->ServiceIncomingPacket(packet);
+  --mServiceDepth;
   return true;
 }
 
@@ -244,9 +246,11 @@ void RUDPStream::DoWork() {
   if (mLastServiceTime.IsZero()) mLastServiceTime = now;
   if (now - mLastServiceTime > kTimerResolutionMs) {
     mLastServiceTime = now;
+    ++mServiceDepth;
     mTimeouts.ServicePacketTimeouts();
+    --mServiceDepth;
   }
-  PurgeDeletedEndPoints();
+  if (mServiceDepth == 0) PurgeDeletedEndPoints();
 }
 
 }  // namespace Dideze

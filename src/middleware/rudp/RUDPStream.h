@@ -88,6 +88,8 @@ class RUDPStream : public ConnectionOrientedStream {
   std::vector<std::unique_ptr<RUDPEndPoint>> mReleasedEndPoints;
   WaterMark mConnectionCount{"RUDP Connections"};
   Time mLastServiceTime;
+  /// Calls into end points under way. A handler that blocks runs the transport within such a call.
+  int mServiceDepth = 0;
   std::atomic<uint16_t> mPreferredPort = 0;
 };
 

@@ -1,4 +1,5 @@
 #include "middleware/core/CallContext.h"
+#include "middleware/core/Scheduler.h"
 #include "middleware/rudp/RUDPEndPoint.h"
 #include "middleware/support/net/TransportTest.h"
 #include "middleware/transport/Message.h"
@@ -209,6 +210,17 @@ TEST_F(ConnectionTest, DataThatNeverGetsThroughFaultsAConnectionThatStillPings) 
   EXPECT_THAT(mClient.faults, ElementsAre(EndPoint::kPeerLost));
 }
 
+TEST_F(ConnectionTest, APeerOnAFastLinkMayStallForLongerThanTheRetransmissionsLast) {
+  Settings().initialRTT = 0;
+  Open();
+  mWire.SetConditions({.latencyMs = 1500});
+  Send({1});
+  RunFor(10'000);
+  EXPECT_EQ(CountSent(PacketType::Data, false), 20);
+  EXPECT_THAT(mServer.received, ElementsAre(Bytes{1}));
+  EXPECT_TRUE(mEndPoint->IsConnected());
+}
+
 TEST_F(ConnectionTest, AWindowThatWouldLoseItsOrderFaults) {
   Open();
   auto traceDevice = TraceLog::GetInstance()->SetDevice(nullptr);
@@ -250,7 +262,10 @@ TEST_F(ConnectionTest, AHandlerMayCloseOrKeepAnEndPointThatIsBeingReleased) {
   struct Handler : EndPointEventHandler {
     void Receive(EndPoint* endPoint, Buffer*) override { kept.SetSourceEndPoint(endPoint); }
     void FaultDetection(EndPoint*, uint32_t) override {}
-    void PeerDisconnected(EndPoint* endPoint) override { endPoint->Close(); }
+    void PeerDisconnected(EndPoint* endPoint) override {
+      endPoint->Close();
+      Scheduler::GlobalSingleThreadSpecialDispatch();
+    }
     Message kept;
   } handler;
   mServer.manager.RegisterConnectionFilter([&](Buffer*, Buffer*, EndPoint* endPoint) {
