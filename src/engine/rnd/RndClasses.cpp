@@ -13,6 +13,15 @@
 #include "engine/rnd/scene/RndSet.h"
 
 // mesh and texture
+#include "engine/rnd/mesh/RndLine.h"
+#include "engine/rnd/mesh/RndMesh.h"
+#include "engine/rnd/mesh/RndMeshDeform.h"
+#include "engine/rnd/mesh/RndMultiMesh.h"
+#include "engine/rnd/texture/RndCubeTex.h"
+#include "engine/rnd/texture/RndFur.h"
+#include "engine/rnd/texture/RndMat.h"
+#include "engine/rnd/texture/RndTex.h"
+#include "engine/rnd/texture/RndTexRenderer.h"
 
 // text and movie
 
@@ -27,6 +36,8 @@ void Rnd::InitClasses() {
   Register<RndDir, RndGroup, RndSet, RndDeferDraw, RndCam, RndLight, RndEnviron>();
 
   // mesh and texture
+  Register<RndMesh, RndMeshDeform, RndMultiMesh, RndMultiMeshProxy, RndLine>();
+  Register<RndTex, RndCubeTex, RndMat, RndFur, RndTexRenderer>();
 
   // text and movie
 
@@ -43,6 +54,7 @@ void Rnd::TerminateClasses() {
   // text and movie
 
   // mesh and texture
+  RndMultiMesh::Terminate();
 
   // scene
 }

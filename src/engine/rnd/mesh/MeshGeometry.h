@@ -33,7 +33,7 @@ bool FacesFit(std::span<const MeshFace> faces, size_t numVerts);
 /// Whether so many vertices and faces fit one patch.
 bool PatchOkay(int numVerts, int numFaces);
 /// Divides the faces into patches as they stand.
-MeshPatches PatchInOrder(std::span<const MeshFace> faces, int numVerts);
+MeshPatches PatchInOrder(std::span<const MeshFace> faces);
 /// Reorders the faces so that those of a patch share as many vertices as they can.
 MeshPatches PatchByNeighbors(std::vector<MeshFace>& faces, std::span<const MeshVert> verts);
 

@@ -107,7 +107,6 @@ class RndMesh : public RndDrawable, public RndTransformable {
  private:
   void CopyGeometry(const RndMesh& source, CopyType type);
   void LoadGeometry(BinStream& in, int rev);
-  bool GeometryIsSound() const;
   void ClearGeometry();
   bool CollideFaces(Segment segment, float& dist, Plane& plane) const;
 

@@ -40,8 +40,8 @@ class RndMultiMesh : public RndDrawable {
   void SetMesh(RndMesh* mesh);
   InstanceList& Instances() { return mInstances; }
   const InstanceList& Instances() const { return mInstances; }
-  /// Unbinds this multimesh's proxies. Call it before removing instances that may have one.
-  void InvalidateProxies();
+  /// Unbinds the proxies of one instance, or of all. Call it before removing any that may have one.
+  void InvalidateProxies(const Transform* instance = nullptr);
 
  private:
   /// Null, and reported, for an index outside the list.
@@ -68,6 +68,7 @@ class RndMultiMeshProxy : public RndTransformable, public RndDrawable {
   bool SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) override;
   void Copy(const Vtn::Object*, CopyType) override {}
   void Load(BinStream&) override {}
+  void Replace(Vtn::Object* from, Vtn::Object* to) override;
   void DrawShowing() override;
   void Highlight() override { RndDrawable::Highlight(); }
 
@@ -81,6 +82,6 @@ class RndMultiMeshProxy : public RndTransformable, public RndDrawable {
   void UpdatedWorldXfm() override;
 
  private:
-  ObjPtr<RndMultiMesh> mMultiMesh{this};
+  ObjOwnerPtr<RndMultiMesh> mMultiMesh{this};
   RndMultiMesh::InstanceList::iterator mInstance;
 };

@@ -30,6 +30,8 @@ class RndBitmap {
     kTiledIntensity = kTiled | kIntensity,
   };
 
+  static bool IsKnownBpp(int bpp) { return bpp == 4 || (bpp % 8 == 0 && bpp >= 8 && bpp <= 32); }
+
   void Reset() { *this = RndBitmap(); }
   /// `rowBytes` 0 packs the rows. Without `pixels` the bitmap makes its own, all zero, and its own
   /// palette too unless one is given. What is given must outlive it.
@@ -59,7 +61,7 @@ class RndBitmap {
   bool Empty() const { return mWidth == 0 || mHeight == 0; }
   bool IsCompressed() const { return mOrder & kCompressionMask; }
   int PixelBytes() const { return mRowBytes * mHeight; }
-  int PaletteBytes() const;
+  int PaletteBytes() const { return PaletteBytes(mBpp, mOrder); }
   uint8_t* Pixels() { return mPixels; }
   const uint8_t* Pixels() const { return mPixels; }
   bool HasPalette() const { return mPalette && PaletteBytes() > 0; }
@@ -84,7 +86,7 @@ class RndBitmap {
   /// The tile whose top left pixel is (x, y); both are multiples of kTileSide.
   PixelTile ReadTile(int x, int y) const;
   /// The 8 bytes of DXT1 data that hold a pixel, or null.
-  const uint8_t* FindBlock(int x, int y) const;
+  uint8_t* FindBlock(int x, int y) const;
   /// The top level as rows of red, green, blue and alpha bytes. `out` holds 4 for each pixel.
   void DecodeRgba(std::span<uint8_t> out) const;
   bool IsTranslucent() const;
@@ -105,6 +107,7 @@ class RndBitmap {
   struct Header;
 
   static int PackedRowBytes(int width, int bpp) { return (width * bpp + 7) / 8; }
+  static int PaletteBytes(int bpp, uint32_t order);
   static Header LoadHeader(BinStream& in);
   RndBitmap& AddMip(uint8_t* pixels = nullptr);
   RndBitmap& AddAlpha(uint8_t* pixels = nullptr);
@@ -120,6 +123,8 @@ class RndBitmap {
   int64_t TiledOffset(int x, int y) const;
   int64_t Swizzled8Offset(int x, int y) const;
   int64_t Swizzled4Offset(int x, int y, bool& highNibble) const;
+  uint8_t* FindPaletteEntry(int index) const;
+  PixelTile ReadTileQuickly(int x, int y) const;
   Rgba DxtColor(int x, int y) const;
 
   int mWidth = 0;

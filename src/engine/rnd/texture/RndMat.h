@@ -142,6 +142,10 @@ class RndMat : public virtual Vtn::Object {
     setting = value;
     StateChanged();
   }
+  template <auto kMember>
+  auto& Setting() {
+    return mLook.*kMember;
+  }
   void ColorChanged() { mDirty |= kDirtyColor; }
   void StateChanged() { mDirty |= kDirtyState; }
 

@@ -71,6 +71,8 @@ class RndTex : public virtual Vtn::Object {
   /// The layout of an image that is made at run time: true colour where the path contains "_norm",
   /// and otherwise compressed.
   static void PlatformBppOrder(std::string_view path, int& bpp, uint32_t& order);
+  /// Waits for an image file. Empty when it is missing or, which is reported, damaged.
+  static RndBitmap TakeImage(FileLoader& loader);
   /// Null for a shape that can be made at run time; else a report's format, which takes a name.
   static const char* CheckSize(int width, int height, int bpp, int numMips, Type type, bool strict);
 
