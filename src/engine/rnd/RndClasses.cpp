@@ -26,6 +26,16 @@
 // text and movie
 
 // anim and trigger
+#include "engine/rnd/anim/RndAnimFilter.h"
+#include "engine/rnd/anim/RndCamAnim.h"
+#include "engine/rnd/anim/RndEnvAnim.h"
+#include "engine/rnd/anim/RndLightAnim.h"
+#include "engine/rnd/anim/RndMatAnim.h"
+#include "engine/rnd/anim/RndMeshAnim.h"
+#include "engine/rnd/anim/RndMorph.h"
+#include "engine/rnd/anim/RndPropAnim.h"
+#include "engine/rnd/anim/RndTransAnim.h"
+#include "engine/rnd/trigger/EventTrigger.h"
 
 // particles and effects
 
@@ -42,6 +52,9 @@ void Rnd::InitClasses() {
   // text and movie
 
   // anim and trigger
+  Register<RndTransAnim, RndPropAnim, RndMatAnim, RndMeshAnim, RndMorph, RndCamAnim, RndEnvAnim,
+           RndLightAnim, RndAnimFilter>();
+  EventTrigger::Init();
 
   // particles and effects
 }
@@ -50,6 +63,7 @@ void Rnd::TerminateClasses() {
   // particles and effects
 
   // anim and trigger
+  EventTrigger::Terminate();
 
   // text and movie
 
