@@ -1,0 +1,49 @@
+#pragma once
+
+#include <deque>
+
+#include "engine/obj/ObjPtr.h"
+#include "engine/rnd/scene/RndDrawable.h"
+
+class RndMesh;
+class RndText;
+class RndTransformable;
+
+/// Draws a text or a mesh, and behind it fading copies where it has lately been. Lives in a scene.
+class RndBlur : public RndDrawable {
+ public:
+  OBJ_CLASS_NAME("Blur")
+
+  DataNode Handle(DataArray* msg, bool warn) override;
+  void Copy(const Vtn::Object* from, CopyType type) override;
+  void Load(BinStream& in) override;
+  void DrawShowing() override;
+  void ListDrawChildren(std::vector<RndDrawable*>& children) override;
+
+  /// A text takes precedence over a mesh.
+  RndText* Text() const { return mText; }
+  void SetText(RndText* text);
+  RndMesh* Mesh() const { return mMesh; }
+  void SetMesh(RndMesh* mesh);
+  /// The number of copies. Setting this or the rate starts the trail afresh.
+  int Length() const { return mLength; }
+  void SetLength(int length);
+  /// The draws from one copy to the next.
+  int Rate() const { return mRate; }
+  void SetRate(int rate);
+  /// The newest copy's share of the material's alpha.
+  float Falloff() const { return mFalloff; }
+  void SetFalloff(float falloff) { mFalloff = falloff; }
+
+ private:
+  void DrawWithTrail(RndDrawable& drawable, RndTransformable& place, RndMat* mat);
+  void Remember(const Transform& xfm);
+
+  ObjPtr<RndMesh> mMesh{this};
+  ObjPtr<RndText> mText{this};
+  int mLength = 0;
+  int mRate = 1;
+  float mFalloff = 1;
+  std::deque<Transform> mHistory;  ///< Newest first.
+  int mCountdown = 1;              ///< Draws until the next transform is remembered.
+};
