@@ -11,6 +11,7 @@
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/scene/RndLight.h"
 #include "engine/rnd/scene/RndSet.h"
+#include "engine/rnd/scene/RndTransArray.h"
 
 // mesh and texture
 #include "engine/rnd/mesh/RndLine.h"
@@ -43,7 +44,7 @@ void Rnd::InitClasses() {
   // scene
   RndUtlInit();
   RndTransformable::Init();
-  Register<RndDir, RndGroup, RndSet, RndDeferDraw, RndCam, RndLight, RndEnviron>();
+  Register<RndDir, RndGroup, RndSet, RndDeferDraw, RndTransArray, RndCam, RndLight, RndEnviron>();
 
   // mesh and texture
   Register<RndMesh, RndMeshDeform, RndMultiMesh, RndMultiMeshProxy, RndLine>();

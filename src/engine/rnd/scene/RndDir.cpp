@@ -8,6 +8,8 @@
 #include "engine/os/BinStream.h"
 #include "engine/rnd/scene/RndEnviron.h"
 #include "engine/rnd/scene/RndUtl.h"
+#include "engine/rnd/texture/RndTexRenderer.h"
+#include "engine/rnd/trigger/EventTrigger.h"
 
 namespace {
 
@@ -52,7 +54,12 @@ DataNode RndDir::Handle(DataArray* msg, bool warn) {
 /// The empty symbol, and then each list of events that one of the scene's triggers supports.
 DataArrayPtr RndDir::SupportedEvents() {
   DataArrayPtr events = DataArray::Of({Symbol()});
-  // TODO(trigger): append the events of the scene's triggers.
+  std::unordered_set<const DataArray*> seen;
+  for (EventTrigger* trigger : ObjDirItr<EventTrigger>(this, true)) {
+    const DataArray* supported = trigger->SupportedEvents();
+    if (!supported || !seen.insert(supported).second) continue;
+    for (const DataNode& event : supported->Nodes()) events->Append(event);
+  }
   return events;
 }
 
@@ -131,7 +138,9 @@ void RndDir::SyncObjects() {
 }
 
 void RndDir::SyncPreClearDraws() {
-  // TODO(texture): register the texture renderers that draw before the frame is cleared.
+  for (RndTexRenderer* renderer : ObjDirItr<RndTexRenderer>(this, true)) {
+    renderer->UpdatePreClearState();
+  }
 }
 
 void RndDir::SetSubDir() {

@@ -74,7 +74,8 @@ bool RndEnviron::SyncProperty(DataNode& value, DataArray* path, int index, PropO
       {"use_color_adjust", &Env::mUseColorAdjust},
       {"animate_from_preset", &Env::mAnimateFromPreset},
   };
-  return kProperties.Sync<>(*this, value, path, index, op);
+  return kProperties.Sync<>(*this, value, path, index, op) ||
+         mColorXfm.SyncProperty(value, path, index, op);
 }
 
 void RndEnviron::Copy(const Vtn::Object* from, CopyType type) {
@@ -85,6 +86,7 @@ void RndEnviron::Copy(const Vtn::Object* from, CopyType type) {
   mFade = source->mFade;
   mFadeRef = source->mFadeRef;
   mUseColorAdjust = source->mUseColorAdjust;
+  mColorXfm = source->mColorXfm;
   mAnimateFromPreset = source->mAnimateFromPreset;
   if (type == kCopyShallow) {
     SetAmbientFogOwner(source->AmbientFogOwner());
@@ -109,7 +111,10 @@ void RndEnviron::Load(BinStream& in) {
     in >> mAmbientFogOwner;
     SetAmbientFogOwner(mAmbientFogOwner);
   }
-  if (rev >= 8) in >> mUseColorAdjust;
+  if (rev >= 8) {
+    in >> mUseColorAdjust;
+    mColorXfm.Load(in);
+  }
 }
 
 void RndEnviron::Replace(Vtn::Object* from, Vtn::Object* to) {

@@ -3,6 +3,7 @@
 #include "engine/math/Color.h"
 #include "engine/math/Vector.h"
 #include "engine/obj/ObjPtr.h"
+#include "engine/rnd/effects/RndColorXfm.h"
 
 class RndLight;
 class RndTransformable;
@@ -67,6 +68,7 @@ class RndEnviron : public virtual Vtn::Object {
   RndTransformable* FadeRef() const { return mFadeRef; }
 
   bool UseColorAdjust() const { return mUseColorAdjust; }
+  const RndColorXfm& ColorXfm() const { return mColorXfm; }
   bool AnimateFromPreset() const { return mAnimateFromPreset; }
 
  private:
@@ -97,7 +99,7 @@ class RndEnviron : public virtual Vtn::Object {
   ObjOwnerPtr<RndEnviron> mAmbientFogOwner{this};  ///< Never null.
   Fade mFade;
   ObjPtr<RndTransformable> mFadeRef{this};
-  // TODO(effects): hold, read, copy and expose the colour transform.
+  RndColorXfm mColorXfm;
   bool mUseColorAdjust = false;
   bool mAnimateFromPreset = true;
 };

@@ -1,5 +1,6 @@
 #include "engine/rnd/scene/RndTransformable.h"
 
+#include "engine/rnd/anim/RndTransAnim.h"
 #include "engine/rnd/scene/DebugShapes.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndUtl.h"
@@ -175,5 +176,8 @@ void RndTransformable::KeepWorldPlacement(RndTransformable* newParent) {
   const Transform newWorld = newParent ? newParent->WorldXfm() : Transform{};
   const Transform change = oldWorld * Inverse(newWorld);
   mLocalXfm = mLocalXfm * change;
-  // TODO(anim): carry the keys of the object's animators through the change.
+  for (ObjRef* ref : Refs()) {
+    auto* anim = dynamic_cast<RndTransAnim*>(ref->RefOwner());
+    if (anim && anim->Trans() == this) TransformKeys(anim, change);
+  }
 }

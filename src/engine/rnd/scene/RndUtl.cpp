@@ -60,10 +60,6 @@ bool PlaceSphere(const Sphere& local, const Transform& xfm, Sphere& placed) {
   return true;
 }
 
-void AddMotionSphere(RndTransformable*, Sphere&) {
-  // TODO(anim): widen the sphere for each transform animator up the chain.
-}
-
 void SetLocalScale(RndTransformable* object, const Vector3& scale) {
   object->SetLocalRot(Scaled(Normalized(object->LocalXfm().m), scale));
 }
