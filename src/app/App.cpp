@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/obj/TaskMgr.h"
+#include "engine/rnd/scene/RndCam.h"
+#include "engine/rnd/wii/WiiRnd.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/DataArray.h"
 #include "engine/system/Debug.h"
@@ -19,6 +21,7 @@ namespace {
 constexpr int kSymbolTextBytes = 640'000;
 constexpr int kSymbolCount = 80'000;
 constexpr int64_t kFrameNanos = Clock::kNanosPerSecond / App::kFramesPerSecond;
+constexpr Vtn::Color kDimmed{0, 0, 0, 0.9f};
 
 }  // namespace
 
@@ -35,7 +38,8 @@ void App::StartEngine(const SystemOptions& options) {
   Symbol::PreInit(kSymbolTextBytes, kSymbolCount);
   mSystems.Start([&] { SystemInit(options); }, SystemTerminate);
   mSystems.Start([this] { OpenWindow(); }, [this] { CloseWindow(); });
-  // TODO(rnd): the renderer, and the splash sequence.
+  mSystems.Start([this] { StartRenderer(); }, [this] { StopRenderer(); });
+  // TODO(ui): the splash sequence.
   // TODO(play): the users.
   // TODO(net): the network layer.
   // TODO(online): the online service's gateway and the entity uploader.
@@ -73,6 +77,17 @@ void App::OpenWindow() {
 
 void App::CloseWindow() { mWindow.reset(); }
 
+void App::StartRenderer() {
+  mRenderer = std::make_unique<WiiRnd>(*mWindow);
+  mRenderer->Init();
+  mRenderer->SetClearColor({0, 0, 0, 1});
+}
+
+void App::StopRenderer() {
+  mRenderer->Terminate();
+  mRenderer.reset();
+}
+
 void App::Run() {
   while (!ShouldExit()) RunFrame();
 }
@@ -101,10 +116,15 @@ void App::Poll() {
 }
 
 void App::Draw() {
-  // TODO(rnd): BeginDrawing, which presents, and EndDrawing around what follows.
+  TheRnd->BeginDrawing();
   // TODO(char): the character cache's loading draw.
   // TODO(meta): the front end's draw.
-  mWindow->Present();
+  if (!TheRnd->AppDraw()) {
+    TheRnd->EndWorld();
+    TheRnd->DefaultCam()->Select();
+    TheRnd->DrawRectScreen({0, 0, 1, 1}, kDimmed, TheRnd->OverlayMat());
+  }
+  TheRnd->EndDrawing();
 }
 
 // A late frame is not made up for: rushing the next ones would only add a second jolt.

@@ -7,6 +7,7 @@
 #include "engine/os/System.h"
 #include "platform/machine/QuitSignals.h"
 
+class Rnd;
 namespace platform {
 class Window;
 }
@@ -32,12 +33,15 @@ class App {
   void StartGame();
   void OpenWindow();
   void CloseWindow();
+  void StartRenderer();
+  void StopRenderer();
   void Poll();
   void Draw();
   void WaitForNextFrame();
 
   platform::QuitSignals mQuitSignals;
   std::unique_ptr<platform::Window> mWindow;
+  std::unique_ptr<Rnd> mRenderer;
   int64_t mFrameCount = 0;
   /// Negative for none.
   int mFrameLimit = -1;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/rnd/wii/WiiRnd.h"
 #include "platform/machine/Clock.h"
 
 namespace {
@@ -45,4 +46,10 @@ void AppTest::RunSeconds(float seconds) { RunFrames(FramesIn(seconds)); }
 bool AppTest::RunUntil(const std::function<bool()>& done, float maxSeconds) {
   for (int frames = FramesIn(maxSeconds); frames > 0 && !done(); --frames) RunFrames(1);
   return done();
+}
+
+Picture AppTest::Screenshot(std::string_view name) {
+  Picture picture(TheWiiRnd->ReadScreen());
+  picture.Save(name);
+  return picture;
 }

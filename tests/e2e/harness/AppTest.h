@@ -9,6 +9,7 @@
 #include "app/App.h"
 #include "engine/os/input/VirtualPad.h"
 #include "support/EngineTest.h"
+#include "support/picture/Picture.h"
 
 /// The real game with the built disc, offscreen, on a stepped clock and with an empty user folder.
 /// It is played with virtual pads. Any warning that the test does not claim fails it.
@@ -33,7 +34,8 @@ class AppTest : public testing::Test {
 
   static DataNode Script(std::string_view text) { return EngineTest::Script(text); }
 
-  // TODO(rnd): save a screenshot to the folder "shots" beside the disc.
+  /// The last frame, which is also saved as shots/<name>.png in the build folder.
+  static Picture Screenshot(std::string_view name);
 
   WarningWatch mWarnings;
   TempFolder mUserFolder;
