@@ -9,6 +9,7 @@
 #include "engine/os/file/BufFile.h"
 #include "engine/os/load/FileLoader.h"
 #include "engine/os/load/LoadMgr.h"
+#include "engine/rnd/Rnd.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/SynthPollable.h"
 #include "engine/synth/stream/StreamNull.h"
@@ -22,6 +23,9 @@ Synth* TheSynth = nullptr;
 namespace {
 
 constexpr int kNumFXCores = 2;
+
+/// Null when there is no renderer.
+RndOverlay* Hud() { return RndOverlay::Find("synth_hud"); }
 
 std::unique_ptr<Loader> WavFactory(const FilePath& path, LoaderPos pos) {
   return std::make_unique<FileLoader>(path, Synth::CacheWav(path), pos);
@@ -74,9 +78,11 @@ void Synth::Init() {
   mSfxFader = Vtn::Object::New<Fader>();
   mMuted = SystemConfig("synth")->Find<bool>("mute");
   TheLoadMgr->RegisterFactory("wav", WavFactory);
+  if (RndOverlay* hud = Hud()) hud->SetCallback(this);
 }
 
 void Synth::Terminate() {
+  if (RndOverlay* hud = Hud()) hud->SetCallback(nullptr);
   mMasterFader.reset();
   mSfxFader.reset();
 }
@@ -159,6 +165,28 @@ int Synth::GetSPUOverhead() const {
   return buffers * kBufferBytes + kFixedBytes + GetFXOverhead();
 }
 
+void Synth::ToggleHud() {
+  RndOverlay* hud = Hud();
+  if (!hud) return;
+  hud->SetShowing(!hud->Showing());
+  EnableLevels(hud->Showing());
+}
+
+float Synth::UpdateOverlay(RndOverlay*, float y) {
+  constexpr float kLeftPixels = 100.0f;
+  constexpr float kLinePixels = 12.0f;
+  static const Symbol kSfxClass("Sfx");
+
+  const float height = static_cast<float>(TheRnd->Height());
+  float pixelY = y * height;
+  SynthPollable::ForEach<Vtn::Object>([&pixelY](const Vtn::Object& sound) {
+    if (sound.ClassName() != kSfxClass) return;
+    TheRnd->DrawString(sound.Name(), {kLeftPixels, pixelY}, {1, 1, 1, 1});
+    pixelY += kLinePixels;
+  });
+  return pixelY / height;
+}
+
 DataNode Synth::Handle(DataArray* msg, bool warn) {
   static const MessageTable<Synth> kMessages{
       {"play", &Synth::OnPassToBankObject},
@@ -172,6 +200,7 @@ DataNode Synth::Handle(DataArray* msg, bool warn) {
       {"master_vol", &Synth::GetMasterVolume},
       {"set_master_vol", &Synth::SetMasterVolume},
       {"find", &Synth::Find<>},
+      {"toggle_hud", &Synth::ToggleHud},
       {"get_sample_mem", &Synth::GetSampleMem},
       {"spu_overhead", &Synth::GetSPUOverhead},
       {"set_headset_target", [](Synth&) {}},

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/obj/Object.h"
+#include "engine/rnd/RndOverlay.h"
 #include "engine/synth/FXCore.h"
 #include "engine/system/Platform.h"
 
@@ -20,7 +21,7 @@ class StreamReader;
 /// microphones, and makes streams. SynthInit makes the one instance, TheSynth.
 ///
 /// This class is itself a complete system that makes no sound; SynthWii is the one that does.
-class Synth : public Vtn::Object {
+class Synth : public Vtn::Object, public RndOverlay::Callback {
  public:
   /// An audio file and its format, which is its extension.
   struct StreamFile {
@@ -125,6 +126,11 @@ class Synth : public Vtn::Object {
   int GetSampleMem(ObjectDir* dir, Platform platform) const;
   int GetFXOverhead() const;
   int GetSPUOverhead() const;
+
+  // The debug overlay, which lists the sound effects that are playing
+
+  void ToggleHud();
+  float UpdateOverlay(RndOverlay* overlay, float y) override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
 
