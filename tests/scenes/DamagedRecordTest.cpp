@@ -2,13 +2,12 @@
 
 #include "engine/os/InitStack.h"
 #include "engine/synth/Synth.h"
-#include "support/EngineTest.h"
 #include "support/audio/AudioRig.h"
-#include "support/scene/SceneFixture.h"
+#include "support/rnd/RndTest.h"
 
 namespace {
 
-/// Each library that has scene classes starts here.
+/// Each library that has scene classes starts here, after the renderer.
 void StartLibraries(InitStack& libraries) { libraries.Start(SynthInit, SynthTerminate); }
 
 /// In a large table, the entries after the first few are all read alike.
@@ -16,7 +15,7 @@ constexpr size_t kMaxDamagedBytes = 1024;
 /// As the top byte of a number these make it huge, negative, or no number at all.
 constexpr uint8_t kBadBytes[] = {0x01, 0x7f, 0xff};
 
-class DamagedRecordTest : public EngineTest {
+class DamagedRecordTest : public RndTest {
  protected:
   /// A scene, and which of its records is under test.
   struct Specimen {
@@ -27,7 +26,7 @@ class DamagedRecordTest : public EngineTest {
     String Name() const { return scene.records[index].name; }
   };
 
-  DamagedRecordTest() : EngineTest(AudioRig::Config()) { StartLibraries(mLibraries); }
+  DamagedRecordTest() : RndTest({.other = AudioRig::Config()}) { StartLibraries(mLibraries); }
 
   /// Each class as an object, and each class of directory as a root too.
   std::vector<Specimen> Specimens(bool fillLists) {
@@ -57,7 +56,6 @@ class DamagedRecordTest : public EngineTest {
   }
 
   InitStack mLibraries;
-  SceneFixture mScenes;
 };
 
 TEST_F(DamagedRecordTest, EveryClassReadsExactlyItsDeclaredLayout) {

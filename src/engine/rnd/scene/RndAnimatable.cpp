@@ -16,12 +16,12 @@ namespace {
 using Rate = RndAnimatable::Rate;
 
 // By rate.
-constexpr std::array kRateUnits{kTaskSeconds, kTaskBeats, kTaskUISeconds, kTaskBeats,
+constexpr std::array gRateUnits{kTaskSeconds, kTaskBeats, kTaskUISeconds, kTaskBeats,
                                 kTaskTutorialSeconds};
-constexpr std::array kRateFpu{30.0f, 480.0f, 30.0f, 1.0f, 30.0f};
+constexpr std::array gRateFpu{30.0f, 480.0f, 30.0f, 1.0f, 30.0f};
 
 Rate Checked(Rate rate, const Vtn::Object* user) {
-  if (rate >= 0 && rate < std::ssize(kRateUnits)) return rate;
+  if (rate >= 0 && rate < std::ssize(gRateUnits)) return rate;
   Warn("%s: unknown rate %d", PathName(user), static_cast<int>(rate));
   return RndAnimatable::k30Fps;
 }
@@ -114,9 +114,9 @@ void RndAnimatable::Load(BinStream& in) {
 
 void RndAnimatable::SetRate(Rate rate) { mRate = Checked(rate, this); }
 
-TaskUnits RndAnimatable::Units() const { return kRateUnits[mRate]; }
+TaskUnits RndAnimatable::Units() const { return gRateUnits[mRate]; }
 
-float RndAnimatable::FramesPerUnit() const { return kRateFpu[mRate]; }
+float RndAnimatable::FramesPerUnit() const { return gRateFpu[mRate]; }
 
 bool RndAnimatable::ConvertFrames(float& value) const {
   value /= FramesPerUnit();
@@ -143,17 +143,17 @@ AnimTask* RndAnimatable::Animate(float blend, bool wait, float delay, Rate rate,
   const Playback play{.start = type == Symbol("dest") ? mFrame : start,
                       .end = end,
                       .loop = type == Symbol("loop"),
-                      .framesPerUnit = scale * kRateFpu[rate],
+                      .framesPerUnit = scale * gRateFpu[rate],
                       .period = period,
                       .blend = blend};
-  return Start(play.MakeTask(this), kRateUnits[rate], wait, delay);
+  return Start(play.MakeTask(this), gRateUnits[rate], wait, delay);
 }
 
 AnimTask* RndAnimatable::Animate(float start, float end, TaskUnits units, float period,
                                  float blend) {
   const Playback play{.start = start,
                       .end = end,
-                      .framesPerUnit = kRateFpu[units == kTaskBeats ? k480Fpb : k30Fps],
+                      .framesPerUnit = gRateFpu[units == kTaskBeats ? k480Fpb : k30Fps],
                       .period = period,
                       .blend = blend};
   return TheTaskMgr->Start(play.MakeTask(this), units, 0);
