@@ -3,6 +3,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "mkdisc/shapes/ShapeReader.h"
+
 namespace {
 
 String GameConfig(std::string_view file) {
@@ -23,7 +25,9 @@ RndTest::RndTest(const RndConfig& config) : RndTest(config, NoRenderer{}) {
   StartRenderer(std::make_unique<Rnd>());
 }
 
-RndTest::RndTest(const RndConfig& config, NoRenderer) : EngineTest(ConfigText(config)) {}
+RndTest::RndTest(const RndConfig& config, NoRenderer) : EngineTest(ConfigText(config)) {
+  mScenes.Writer().AddHook("Mesh.shape", mkdisc::SetMeshShape);
+}
 
 RndTest::~RndTest() { StopRenderer(); }
 

@@ -8,6 +8,8 @@
 #include "engine/os/System.h"
 #include "mkdisc/DiscBuilder.h"
 #include "mkdisc/audio/AudioConverters.h"
+#include "mkdisc/shapes/ShapeReader.h"
+#include "mkdisc/textures/TextureWriter.h"
 #include "platform/machine/Storage.h"
 
 namespace {
@@ -16,6 +18,8 @@ namespace {
 mkdisc::Toolset MakeToolset() {
   mkdisc::Toolset toolset;
   mkdisc::AddAudioConverters(toolset);
+  mkdisc::AddTextureConverters(toolset);
+  toolset.hooks["Mesh.shape"] = mkdisc::SetMeshShape;
   return toolset;
 }
 
