@@ -89,7 +89,7 @@ void WriteTexture(Job& job, std::string_view pictureFile) {
   if (compressed) name.erase(name.rfind('.'));
   if (FileGetExt(name) != "bmp") name += ".png";
   CacheResourceResult result = kCacheMapped;
-  job.Write(CacheResource(name, result),
+  job.Write(FileMakePath(FileRoot(), CacheResource(name, result)),
             TextureBytes(std::move(*image),
                          compressed ? TextureFormat::kCompressed : TextureFormat::kTrueColor));
 }

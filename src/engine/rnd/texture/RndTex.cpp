@@ -183,6 +183,8 @@ void RndTex::PostLoad(BinStream& in) {
     if (mType == kRegular && !mBitmap.Empty()) AdoptShape(mBitmap);
     SyncBitmap();
   } else if (!mFile.Empty() && mType == kRegular) {
+    if (loader) TheLoadMgr->PollUntilLoaded(loader.get());
+    if (loader && loader->Failed()) Warn("%s: %s not found", PathName(this), mFile.Str());
     AdoptFile(std::move(loader));
   } else {
     SetBitmap(mWidth, mHeight, mBpp, mType, useMips);

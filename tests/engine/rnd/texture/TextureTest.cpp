@@ -34,10 +34,12 @@ class TextureTest : public RndTest {
   }
 };
 
-TEST_F(TextureTest, TakesItsShapeFromItsFileAndReportsADamagedOne) {
+TEST_F(TextureTest, TakesItsShapeFromItsFileAndReportsABadOne) {
   WriteWhiteImage("big.png", 1024, 512);
   mDisc.Write("gen/bad.png_wii", "not an image");
-  LoadScene(R"((Tex "big" (file "big.png")) (Tex "bad" (width 8) (file "bad.png")) (Tex "copy"))");
+  LoadScene(R"((Tex "big" (file "big.png")) (Tex "bad" (width 8) (file "bad.png")) (Tex "copy")
+               (Tex "missing" (file "typo.png")))");
+  EXPECT_EQ(mWarnings.Take("typo.png not found"), 1);
   EXPECT_EQ(mWarnings.Take("bad.png is a damaged image"), 1);
   EXPECT_EQ(Get<RndTex>("bad").Width(), 0);
 

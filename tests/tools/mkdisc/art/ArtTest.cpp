@@ -121,14 +121,14 @@ TEST_F(TextureWriterTest, DrawingsBecomeTiledImagesWithoutDarkFringes) {
   constexpr char kDrawing[] = R"(<svg xmlns="http://www.w3.org/2000/svg" width="16" height="7">
                                  <rect width="8" height="7" fill="#f80000"/></svg>)";
   EXPECT_THAT(Convert("art/a.svg", kDrawing).errors, testing::IsEmpty());
-  EXPECT_THAT(Convert("art/b.dxt.svg", kDrawing).errors, testing::IsEmpty());
+  EXPECT_THAT(Convert("b.dxt.svg", kDrawing).errors, testing::IsEmpty());
 
   const RndBitmap plain = ReadImage("art/gen/a.png_wii");
   EXPECT_EQ(plain.Order(), RndBitmap::kTiled);
   EXPECT_EQ(plain.Height(), 8);
   EXPECT_EQ(plain.PixelColor(1, 5), (Rgba{248, 0, 0, 255}));
   EXPECT_EQ(plain.PixelColor(15, 5), (Rgba{248, 0, 0, 0}));
-  const RndBitmap compressed = ReadImage("art/gen/b.png_wii");
+  const RndBitmap compressed = ReadImage("gen/b.png_wii");
   EXPECT_EQ(compressed.Order(), RndBitmap::kTiledDxt1);
   EXPECT_EQ(compressed.PixelColor(15, 5), (Rgba{248, 0, 0, 0}));
 }
