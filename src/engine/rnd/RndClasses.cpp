@@ -39,6 +39,14 @@
 #include "engine/rnd/trigger/EventTrigger.h"
 
 // particles and effects
+#include "engine/rnd/effects/PostProcBlendTask.h"
+#include "engine/rnd/effects/RndBlur.h"
+#include "engine/rnd/effects/RndDistort.h"
+#include "engine/rnd/effects/RndFlare.h"
+#include "engine/rnd/effects/RndPostProc.h"
+#include "engine/rnd/effects/RndScreenMask.h"
+#include "engine/rnd/particles/RndParticleSys.h"
+#include "engine/rnd/particles/RndParticleSysAnim.h"
 
 void Rnd::InitClasses() {
   // scene
@@ -58,10 +66,15 @@ void Rnd::InitClasses() {
   EventTrigger::Init();
 
   // particles and effects
+  InitParticleSystem();
+  PostProcBlendTask::Init();
+  Register<RndParticleSys, RndParticleSysAnim, RndFlare, RndPostProc, RndBlur, RndDistort,
+           RndScreenMask>();
 }
 
 void Rnd::TerminateClasses() {
   // particles and effects
+  RndPostProc::Reset();
 
   // anim and trigger
   EventTrigger::Terminate();

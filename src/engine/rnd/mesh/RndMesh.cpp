@@ -44,11 +44,7 @@ RndMesh::~RndMesh() = default;
 
 void RndMesh::SetMat(RndMat* mat) { mMat = mat; }
 
-void RndMesh::Mats(std::vector<RndMat*>& mats) {
-  if (!mMat) return;
-  mMat->SetShaderOptions(GetDefaultMatShaderOpts(this, mMat));
-  mats.push_back(mMat);
-}
+void RndMesh::Mats(std::vector<RndMat*>& mats) { ListOwnMat(this, mMat, mats); }
 
 void RndMesh::SetGeomOwner(RndMesh* owner) {
   const RndMesh* last = owner;

@@ -46,10 +46,7 @@ void RndMultiMesh::ListDrawChildren(std::vector<RndDrawable*>& children) {
 }
 
 void RndMultiMesh::Mats(std::vector<RndMat*>& mats) {
-  RndMat* mat = mMesh ? mMesh->Mat() : nullptr;
-  if (!mat) return;
-  mat->SetShaderOptions(GetDefaultMatShaderOpts(this, mat));
-  mats.push_back(mat);
+  if (mMesh) ListOwnMat(this, mMesh->Mat(), mats);
 }
 
 void RndMultiMesh::UpdateSphere() {

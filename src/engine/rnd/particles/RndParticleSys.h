@@ -171,6 +171,8 @@ class RndParticleSys : public RndAnimatable,
   void LoadMotion(BinStream& in, int rev);
   void LoadParticles(BinStream& in);
   void CopyParticles(const RndParticleSys& from);
+  void SetRelativeParent(RndTransformable* parent) { SetRelativeMotion(mRelativeMotion, parent); }
+  /// Returns whether nothing is emitted any more.
   bool AddEmitRate(float delta);
   void OnSetRotate(bool spin, float low, float high, std::optional<float> drag);
 

@@ -6,6 +6,7 @@
 #include "engine/obj/ObjDirItr.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
+#include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/scene/RndEnviron.h"
 #include "engine/rnd/scene/RndUtl.h"
 #include "engine/rnd/texture/RndTexRenderer.h"
@@ -106,7 +107,7 @@ void RndDir::PostLoad(BinStream& in) {
     Symbol unused;
     in >> unused >> unused;
   }
-  // TODO(effects): drop the post-processing settings of revisions 5 to 7.
+  if (rev >= 5 && rev <= 7) Vtn::Object::New<RndPostProc>()->LoadRev(in, rev);
 }
 
 void RndDir::Export(DataArray* msg, bool toOwner) {

@@ -78,3 +78,5 @@ bool TexUsesAlpha(const RndTex* tex);
 void PreMultiplyAlpha(Vtn::Color& color);
 /// How `owner` draws with `mat`.
 MatShaderOptions GetDefaultMatShaderOpts(const Vtn::Object* owner, const RndMat* mat);
+/// The whole of Mats for a drawable with one material, which may be null.
+void ListOwnMat(const Vtn::Object* owner, RndMat* mat, std::vector<RndMat*>& mats);

@@ -1,10 +1,13 @@
 // The utilities that need meshes and what else draws with a material.
 
 #include "engine/math/Rand.h"
+#include "engine/rnd/effects/RndFlare.h"
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/rnd/mesh/RndMultiMesh.h"
+#include "engine/rnd/particles/RndParticleSys.h"
 #include "engine/rnd/scene/RndUtl.h"
 #include "engine/rnd/texture/MatShaderOptions.h"
+#include "engine/rnd/texture/RndMat.h"
 
 void CalcBox(RndMesh* mesh, Box& box) {
   if (!mesh->Verts().empty()) box = BoundingBox(mesh->Verts(), mesh->WorldXfm());
@@ -40,7 +43,18 @@ MatShaderOptions GetDefaultMatShaderOpts(const Vtn::Object* owner, const RndMat*
       return {billboard ? kShaderMultiMeshBillboard : kShaderMultiMesh};
     }
   }
-  // TODO(particles): kShaderParticles for a particle system's material, kShaderDrawRect for a
-  // flare's.
+  if (const auto* system = dynamic_cast<const RndParticleSys*>(owner);
+      system && system->Mat() == mat) {
+    return {kShaderParticles};
+  }
+  if (const auto* flare = dynamic_cast<const RndFlare*>(owner); flare && flare->Mat() == mat) {
+    return {kShaderDrawRect};
+  }
   return {};
+}
+
+void ListOwnMat(const Vtn::Object* owner, RndMat* mat, std::vector<RndMat*>& mats) {
+  if (!mat) return;
+  mat->SetShaderOptions(GetDefaultMatShaderOpts(owner, mat));
+  mats.push_back(mat);
 }
