@@ -6,6 +6,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/rnd/ParamEdit.h"
 #include "engine/rnd/PostProcessor.h"
+#include "engine/rnd/effects/RndFlare.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndDrawable.h"
 #include "engine/rnd/scene/RndEnviron.h"
@@ -211,7 +212,7 @@ void Rnd::TestPoint(const Vector3& position, RndFlare* flare) {
   const float depth = cam->WorldToScreen(position, screen);
   const bool inView = !cam->TargetTex() && depth >= cam->NearPlane() && depth <= cam->FarPlane() &&
                       screen.x >= 0 && screen.x < 1 && screen.y >= 0 && screen.y < 1;
-  if (!inView) return;  // TODO(rnd): tell the flare.
+  if (!inView) return flare->SetTestResult(false);
   mPointTests.push_back({static_cast<int>(screen.x * static_cast<float>(mWidth)),
                          static_cast<int>(screen.y * static_cast<float>(mHeight)),
                          cam->ProjectZ(depth), flare});

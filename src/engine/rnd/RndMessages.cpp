@@ -1,5 +1,6 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/rnd/Rnd.h"
+#include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndDrawable.h"
 #include "engine/system/Debug.h"
@@ -7,6 +8,9 @@
 #include "engine/system/Platform.h"
 
 namespace {
+
+template <float DOFOverrideParams::*kField>
+constexpr auto kSetDof = [](Rnd&, float value) { RndPostProc::sDOFOverride.*kField = value; };
 
 void ToggleOverlay(Symbol name) {
   RndOverlay* overlay = RndOverlay::FindOrWarn(name);
@@ -27,6 +31,7 @@ Vtn::Color Unpacked(int packed) {
 }  // namespace
 
 DataNode Rnd::Handle(DataArray* msg, bool warn) {
+  using Dof = DOFOverrideParams;
   static const MessageTable<Rnd> kMessages{
       {"aspect", &Rnd::mAspect},
       {"set_aspect", &Rnd::SetAspect},
@@ -56,6 +61,14 @@ DataNode Rnd::Handle(DataArray* msg, bool warn) {
 
       {"proc_lock", [](Rnd& self) { self.SetProcAndLock(!self.ProcAndLock()); }},
       {"last_proc_cmds", &Rnd::mLastProcCommands},
+      {"reset_postproc", [](Rnd&) { RndPostProc::Reset(); }},
+      {"set_dof_depth_scale", kSetDof<&Dof::depthScale>},
+      {"set_dof_depth_offset", kSetDof<&Dof::depthOffset>},
+      {"set_dof_min_scale", kSetDof<&Dof::minScale>},
+      {"set_dof_min_offset", kSetDof<&Dof::minOffset>},
+      {"set_dof_max_scale", kSetDof<&Dof::maxScale>},
+      {"set_dof_max_offset", kSetDof<&Dof::maxOffset>},
+      {"set_dof_width_scale", kSetDof<&Dof::widthScale>},
 
       {"highlight_style", [](Rnd&) { return RndDrawable::sHighlightStyle; }},
       {"set_highlight_style", [](Rnd&, int style) { RndDrawable::sHighlightStyle = style; }},

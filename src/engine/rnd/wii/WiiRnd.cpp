@@ -1,12 +1,15 @@
 #include "engine/rnd/wii/WiiRnd.h"
 
 #include "engine/obj/MessageTable.h"
+#include "engine/rnd/effects/RndFlare.h"
 #include "engine/rnd/wii/WiiCam.h"
 #include "engine/rnd/wii/WiiEnviron.h"
 #include "engine/rnd/wii/WiiLight.h"
 #include "engine/rnd/wii/WiiMat.h"
 #include "engine/rnd/wii/WiiMesh.h"
 #include "engine/rnd/wii/WiiMultiMesh.h"
+#include "engine/rnd/wii/WiiParticleSys.h"
+#include "engine/rnd/wii/WiiPostProc.h"
 #include "engine/rnd/wii/WiiSplitPostProc.h"
 #include "engine/rnd/wii/WiiTex.h"
 #include "engine/rnd/wii/WiiTexRenderer.h"
@@ -52,8 +55,10 @@ void WiiRnd::Init() {
   CreateScreen();
   SetSync(Sync());
 
-  Register<WiiCam, WiiEnviron, WiiLight, WiiMesh, WiiMultiMesh, WiiTex, WiiTexRenderer>();
+  Register<WiiCam, WiiEnviron, WiiLight, WiiMesh, WiiMultiMesh, WiiParticleSys, WiiTex,
+           WiiTexRenderer>();
   WiiMat::Init();
+  WiiPostProc::Init();
   CreateDefaults();
 
   mGPUMem.Init(std::max(SystemConfig("rnd")->Find<int>("gpu_queue"), 0));
@@ -65,6 +70,7 @@ void WiiRnd::Terminate() {
   SetInWorld(false);
   mSplitPostProc.reset();
   mGPUMemOverlay = nullptr;
+  WiiPostProc::Terminate();
   WiiMat::Terminate();
   Rnd::Terminate();
 }
@@ -104,6 +110,7 @@ void WiiRnd::BeginDrawing() {
   SetInWorld(true);
   mSplitPostProc->BeginWorld();
   DefaultCam()->Select();
+  if (auto* postProc = dynamic_cast<WiiPostProc*>(RndPostProc::Current())) postProc->BeginWorld();
 }
 
 void WiiRnd::BeginDrawing(bool overScreen) {
@@ -125,7 +132,7 @@ void WiiRnd::ResolvePointTests() {
   for (const PointTest& test : PointTests()) {
     const uint32_t depth =
         mDevice->PeekDepth(static_cast<float>(test.x), static_cast<float>(test.y));
-    (void)depth;  // TODO(rnd): tell the flare.
+    test.flare->SetTestResult(depth > test.depth);
   }
 }
 
