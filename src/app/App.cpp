@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "engine/obj/TaskMgr.h"
+#include "engine/rnd/movie/Movie.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/wii/WiiRnd.h"
 #include "engine/synth/Synth.h"
+#include "engine/synth/SynthWii.h"
 #include "engine/system/DataArray.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
@@ -44,6 +46,8 @@ void App::StartEngine(const SystemOptions& options) {
   // TODO(net): the network layer.
   // TODO(online): the online service's gateway and the entity uploader.
   mSystems.Start(SynthInit, SynthTerminate);
+  mSystems.Start([] { Movie::Init(TheWiiSynth ? &TheWiiSynth->GetMixer() : nullptr); },
+                 Movie::Terminate);
   // TODO(synth): the common sound bank.
   // TODO(char): CharInit.
   // TODO(beatmatch): BeatMatchInit.

@@ -25,6 +25,11 @@
 #include "engine/rnd/texture/RndTexRenderer.h"
 
 // text and movie
+#include "engine/rnd/movie/RndMovie.h"
+#include "engine/rnd/movie/RndTexMovie.h"
+#include "engine/rnd/text/RndCursor.h"
+#include "engine/rnd/text/RndFont.h"
+#include "engine/rnd/text/RndText.h"
 
 // anim and trigger
 #include "engine/rnd/anim/RndAnimFilter.h"
@@ -59,6 +64,8 @@ void Rnd::InitClasses() {
   Register<RndTex, RndCubeTex, RndMat, RndFur, RndTexRenderer>();
 
   // text and movie
+  RndText::Init();
+  Register<RndFont, RndCursor, RndMovie, RndTexMovie>();
 
   // anim and trigger
   Register<RndTransAnim, RndPropAnim, RndMatAnim, RndMeshAnim, RndMorph, RndCamAnim, RndEnvAnim,

@@ -142,4 +142,10 @@ std::optional<std::vector<uint8_t>> EncodeMogg(const AudioClip& clip, float qual
   return out.TakeBytes();
 }
 
+std::optional<std::vector<uint8_t>> EncodeVorbis(const AudioClip& clip, float quality) {
+  OggEncoder encoder;
+  if (clip.channels.empty() || !encoder.Encode(clip, quality)) return std::nullopt;
+  return encoder.Bytes();
+}
+
 }  // namespace mkdisc

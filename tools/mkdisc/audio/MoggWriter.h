@@ -16,4 +16,8 @@ constexpr float kDefaultMoggQuality = 0.3f;
 std::optional<std::vector<uint8_t>> EncodeMogg(const AudioClip& clip,
                                                float quality = kDefaultMoggQuality);
 
+/// The same stream alone, as a plain Ogg file.
+std::optional<std::vector<uint8_t>> EncodeVorbis(const AudioClip& clip,
+                                                 float quality = kDefaultMoggQuality);
+
 }  // namespace mkdisc

@@ -8,6 +8,7 @@
 #include "engine/os/System.h"
 #include "mkdisc/DiscBuilder.h"
 #include "mkdisc/audio/AudioConverters.h"
+#include "mkdisc/fonts/FontConverters.h"
 #include "mkdisc/shapes/ShapeReader.h"
 #include "mkdisc/textures/TextureWriter.h"
 #include "platform/machine/Storage.h"
@@ -18,6 +19,7 @@ namespace {
 mkdisc::Toolset MakeToolset() {
   mkdisc::Toolset toolset;
   mkdisc::AddAudioConverters(toolset);
+  mkdisc::AddFontConverters(toolset);
   mkdisc::AddTextureConverters(toolset);
   toolset.hooks["Mesh.shape"] = mkdisc::SetMeshShape;
   return toolset;

@@ -7,6 +7,7 @@
 #include "engine/rnd/wii/WiiLight.h"
 #include "engine/rnd/wii/WiiMat.h"
 #include "engine/rnd/wii/WiiMesh.h"
+#include "engine/rnd/wii/WiiMovie.h"
 #include "engine/rnd/wii/WiiMultiMesh.h"
 #include "engine/rnd/wii/WiiParticleSys.h"
 #include "engine/rnd/wii/WiiPostProc.h"
@@ -55,7 +56,7 @@ void WiiRnd::Init() {
   CreateScreen();
   SetSync(Sync());
 
-  Register<WiiCam, WiiEnviron, WiiLight, WiiMesh, WiiMultiMesh, WiiParticleSys, WiiTex,
+  Register<WiiCam, WiiEnviron, WiiLight, WiiMesh, WiiMovie, WiiMultiMesh, WiiParticleSys, WiiTex,
            WiiTexRenderer>();
   WiiMat::Init();
   WiiPostProc::Init();

@@ -1,0 +1,160 @@
+#include "mkdisc/movie/MovieWriter.h"
+
+#include <theora/theoraenc.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "mkdisc/audio/MoggWriter.h"
+#include "platform/movie/MovieVideo.h"
+
+namespace mkdisc {
+namespace {
+
+/// An Ogg page, and the time that decides its place among those of the other stream.
+struct Page {
+  // Every stream's first page comes before any other header, and every header before any data.
+  static constexpr double kOpening = -2;
+  static constexpr double kHeader = -1;
+
+  Page(const ogg_page& page, double time) : seconds(ogg_page_bos(&page) ? kOpening : time) {
+    bytes.assign(page.header, page.header + page.header_len);
+    bytes.insert(bytes.end(), page.body, page.body + page.body_len);
+  }
+
+  double seconds = 0;
+  std::vector<uint8_t> bytes;
+};
+
+/// The inverse of what the renderer does: it takes the black level off, and does not stretch luma.
+std::array<float, 3> ToVideoColor(Rgba color) {
+  constexpr float kBlack = 16;
+  constexpr float kNeutral = 128;
+  const float luma = 0.299f * color.r + 0.587f * color.g + 0.114f * color.b;
+  return {kBlack + luma, kNeutral + (color.b - luma) / 2, kNeutral + (color.r - luma) / 1.6f};
+}
+
+class VideoEncoder {
+ public:
+  explicit VideoEncoder(const MovieRecipe& recipe) : mRecipe(recipe) {
+    constexpr int kSerialNumber = 2;  // The sound has 1.
+    constexpr int kBlockSide = 16;
+    ogg_stream_init(&mStream, kSerialNumber);
+    th_info_init(&mInfo);
+    mInfo.pic_width = recipe.width;
+    mInfo.pic_height = recipe.height;
+    mInfo.frame_width = (recipe.width + kBlockSide - 1) / kBlockSide * kBlockSide;
+    mInfo.frame_height = (recipe.height + kBlockSide - 1) / kBlockSide * kBlockSide;
+    mInfo.fps_numerator = recipe.framesPerSecond;
+    mInfo.fps_denominator = 1;
+    mInfo.pixel_fmt = TH_PF_420;
+    mInfo.quality = recipe.quality;
+    mEncoder = th_encode_alloc(&mInfo);
+  }
+  VideoEncoder(const VideoEncoder&) = delete;
+  ~VideoEncoder() {
+    th_encode_free(mEncoder);
+    ogg_stream_clear(&mStream);
+  }
+
+  bool Encode(std::vector<Page>& pages) {
+    if (!mEncoder) return false;
+    WriteHeaders();
+    FlushPages(Page::kHeader, pages);
+    std::vector<Rgba> pixels(mRecipe.width * mRecipe.height);
+    for (int frame = 0; frame < mRecipe.numFrames; ++frame) {
+      mRecipe.paint(frame, pixels);
+      if (!WriteFrame(pixels, frame + 1 == mRecipe.numFrames)) return false;
+      FlushPages((frame + 1.0) / mRecipe.framesPerSecond, pages);
+    }
+    return true;
+  }
+
+ private:
+  void WriteHeaders() {
+    th_comment comment;
+    th_comment_init(&comment);
+    if (mRecipe.grey) {
+      th_comment_add_tag(&comment, const_cast<char*>(platform::MovieVideo::kGreyTag),
+                         const_cast<char*>("1"));
+    }
+    for (ogg_packet packet; th_encode_flushheader(mEncoder, &comment, &packet) > 0;) {
+      ogg_stream_packetin(&mStream, &packet);
+    }
+    th_comment_clear(&comment);
+  }
+
+  bool WriteFrame(std::span<const Rgba> pixels, bool last) {
+    std::array<std::vector<uint8_t>, 3> samples;
+    th_ycbcr_buffer planes;
+    for (int i = 0; i < std::ssize(samples); ++i) {
+      const int reduction = i == 0 ? 1 : 2;
+      const int width = mInfo.frame_width / reduction;
+      const int height = mInfo.frame_height / reduction;
+      samples[i].resize(width * height);
+      for (int at = 0; at < width * height; ++at) {
+        samples[i][at] =
+            Sample(pixels, i, at % width * reduction, at / width * reduction, reduction);
+      }
+      planes[i] = {width, height, width, samples[i].data()};
+    }
+    if (th_encode_ycbcr_in(mEncoder, planes) != 0) return false;
+    for (ogg_packet packet; th_encode_packetout(mEncoder, last, &packet) > 0;) {
+      ogg_stream_packetin(&mStream, &packet);
+    }
+    return true;
+  }
+
+  /// A plane's average over a square of pixels. The picture's edges go on for ever.
+  uint8_t Sample(std::span<const Rgba> pixels, int plane, int left, int top, int side) const {
+    float sum = 0;
+    for (int i = 0; i < side * side; ++i) {
+      const int x = std::min(left + i % side, mRecipe.width - 1);
+      const int y = std::min(top + i / side, mRecipe.height - 1);
+      sum += ToVideoColor(pixels[y * mRecipe.width + x])[plane];
+    }
+    return std::clamp<long>(std::lround(sum / (side * side)), 0, UINT8_MAX);
+  }
+
+  void FlushPages(double seconds, std::vector<Page>& pages) {
+    for (ogg_page page; ogg_stream_flush(&mStream, &page);) pages.emplace_back(page, seconds);
+  }
+
+  const MovieRecipe& mRecipe;
+  th_info mInfo{};
+  th_enc_ctx* mEncoder = nullptr;
+  ogg_stream_state mStream{};
+};
+
+bool EncodeSound(const AudioClip& sound, std::vector<Page>& pages) {
+  const std::optional<std::vector<uint8_t>> file = EncodeVorbis(sound);
+  if (!file) return false;
+  ogg_sync_state reader;
+  ogg_sync_init(&reader);
+  std::ranges::copy(*file, ogg_sync_buffer(&reader, file->size()));
+  ogg_sync_wrote(&reader, file->size());
+  double seconds = Page::kHeader;
+  for (ogg_page page; ogg_sync_pageout(&reader, &page) > 0;) {
+    const double samples = ogg_page_granulepos(&page);
+    if (samples > 0) seconds = samples / sound.sampleRate;
+    pages.emplace_back(page, seconds);
+  }
+  ogg_sync_clear(&reader);
+  return true;
+}
+
+}  // namespace
+
+std::optional<std::vector<uint8_t>> EncodeMovie(const MovieRecipe& recipe) {
+  std::vector<Page> pages;
+  if (recipe.numFrames <= 0 || !VideoEncoder(recipe).Encode(pages)) return std::nullopt;
+  if (!recipe.sound.channels.empty() && !EncodeSound(recipe.sound, pages)) return std::nullopt;
+
+  std::ranges::stable_sort(pages, {}, &Page::seconds);
+  std::vector<uint8_t> file;
+  for (const Page& page : pages) file.insert(file.end(), page.bytes.begin(), page.bytes.end());
+  return file;
+}
+
+}  // namespace mkdisc
