@@ -71,8 +71,8 @@ void App::OpenWindow() {
   const DataArray* config = SystemConfig("window");
   String error;
   mWindow = platform::Window::Open(
-      {.width = config->Find<int>("width"),
-       .height = config->Find<int>("height"),
+      {.width = OptionInt("width", config->Find<int>("width")),
+       .height = OptionInt("height", config->Find<int>("height")),
        .fullscreen = OptionBool("fullscreen", config->Find<bool>("fullscreen")),
        .offscreen = OptionBool("offscreen")},
       error);

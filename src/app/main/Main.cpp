@@ -7,6 +7,7 @@ namespace {
 
 constexpr char kUsage[] = R"(Usage: duvi [OPTION]...
   --fullscreen           start in full screen (F11 switches)
+  --width N --height N   the size of the window
   --language CODE        the language of the texts
   --disc FOLDER          read the game's data from there
   --user_folder FOLDER   keep saves and songs there

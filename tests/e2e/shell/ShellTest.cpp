@@ -54,11 +54,11 @@ TEST_F(Shell, LetsKeysPastTheWindow) {
 }
 
 TEST_F(Shell, DrawsFramesAtTheWindowsResolutionUnderItsDebugOverlays) {
-  Launch();
+  Launch({"--width", "960", "--height", "600"});
   Script("{rnd set_clear_color 0 0.25 0.5} {rnd toggle_overlay stats} {rnd toggle_overlay rate}");
   RunFrames(10);
   const Picture picture = Screenshot("shell/overlays");
-  EXPECT_EQ(picture.Size(), (platform::gpu::Size{1280, 720}));
+  EXPECT_EQ(picture.Size(), (platform::gpu::Size{960, 540}));
   EXPECT_THAT(picture.At(0.5f, 0.9f), IsColor(0, 64, 128));
   EXPECT_GT(picture.Share(IsColor(255, 255, 255), {0, 0, 0.2f, 0.4f}), 0.01f);
 

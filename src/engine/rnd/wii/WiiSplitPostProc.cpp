@@ -78,3 +78,7 @@ void WiiSplitPostProc::DrawFinalTex() {
   TheWiiRnd->Device().SetTexture(0, mFinal, gpu::Wrap::kClamp, gpu::Filter::kNearest);
   TheWiiRnd->DrawQuad();
 }
+
+void WiiSplitPostProc::ClearAlpha() {
+  TheWiiRnd->Device().Clear({}, gpu::Device::kAlpha | gpu::Device::kDepth);
+}

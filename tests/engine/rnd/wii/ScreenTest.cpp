@@ -103,6 +103,21 @@ TEST_F(Screen, KeepsItsPictureUnderAFrameThatLiesOverIt) {
   EXPECT_THAT(Picture(TheWiiRnd->ReadScreen()).Average(), IsColor(128, 128, 0));
 }
 
+TEST_F(Screen, RunsTheShowingPreClearDrawsOnceEachInDrawOrder) {
+  struct Logger : RndDrawable {
+    Logger(float order, std::vector<float>& log) : log(log) { SetDrawOrder(order); }
+    void DrawPreClear() override { log.push_back(DrawOrder()); }
+    std::vector<float>& log;
+  };
+  std::vector<float> log;
+  Logger last(3, log), first(1, log), hidden(2, log);
+  hidden.SetShowing(false);
+  for (Logger* logger : {&last, &first, &hidden, &last}) TheRnd->AddPreClearDraw(logger);
+  TheRnd->AddPreClearDraw(std::make_unique<Logger>(0, log).get());
+  Draw([] {});
+  EXPECT_THAT(log, testing::ElementsAre(1, 3));
+}
+
 TEST_F(Screen, CountsWhatTheWorldDrew) {
   LoadScene(R"((Mat "quad.mat"))" + Quad{} + Quad{.name = "other.mesh"});
   Script("{rnd toggle_overlay stats}");
