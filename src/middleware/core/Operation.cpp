@@ -35,7 +35,7 @@ void OperationManager::InvokeCallbacks(int32_t low, int32_t high, Operation* ope
 }
 
 void OperationManager::OperationBegins(Operation* operation) {
-  mOperations.push_back(operation);
+  PushOperation(operation);
   InvokeCallbacks(-OperationCallback::kMaxPriority, -1, operation);
 }
 

@@ -67,7 +67,8 @@ class OperationManager {
 
   void OperationBegins(Operation* operation);
   void OperationEnds(Operation* operation);
-  /// Ends the innermost operation without telling anyone.
+  /// These two begin an operation, and end the innermost, without telling anyone.
+  void PushOperation(Operation* operation) { mOperations.push_back(operation); }
   void PopOperation();
   /// The innermost, or null.
   Operation* GetCurrentOperation() const;

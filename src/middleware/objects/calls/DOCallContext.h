@@ -118,7 +118,7 @@ class ActiveDOCallContext : public DOCallContext {
 
  private:
   uint32_t GetSendOptions() const;
-  qResult SendToSingleTargets(Message& message);
+  bool SendToSingleTargets(Message& message);
   bool SendCallMessageToStation(Message& message, DOHandle station);
 
   std::unique_ptr<Message> mCallMessage;

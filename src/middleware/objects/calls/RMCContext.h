@@ -27,7 +27,6 @@ class RMCContext : public ActiveDOCallContext {
   void SignalResponse(Message& response);
 
  private:
-  qResult SendCallMessage(Message& message) override;
   qResult ReadResponse(Message& response);
   qResult Resend();
 
