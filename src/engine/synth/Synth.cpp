@@ -12,6 +12,11 @@
 #include "engine/rnd/Rnd.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/SynthPollable.h"
+#include "engine/synth/mic/MicNull.h"
+#include "engine/synth/sequence/FxSendKinds.h"
+#include "engine/synth/sequence/Sfx.h"
+#include "engine/synth/sequence/SynthDir.h"
+#include "engine/synth/sequence/SynthEmitter.h"
 #include "engine/synth/stream/StreamNull.h"
 #include "engine/synth/stream/StreamReader.h"
 #include "engine/synth/voice/SynthSample.h"
@@ -37,6 +42,13 @@ std::unique_ptr<Synth> ChooseSynth() {
     if (!synth->Fail()) return synth;
   }
   return std::make_unique<Synth>();
+}
+
+/// A slot that does not exist answers zero.
+template <class Operation>
+auto CallMic(Synth& synth, int slot, Operation operation) {
+  Mic* mic = synth.GetMic(slot);
+  return mic ? (mic->*operation)() : std::invoke_result_t<Operation, Mic>();
 }
 
 }  // namespace
@@ -71,9 +83,12 @@ Synth::Synth() : mNumMics(std::max(SystemConfig("synth")->FindOr("mics", 0), 0))
 Synth::~Synth() = default;
 
 void Synth::Init() {
-  // TODO(synth): register Sfx, SynthDir, the sequences, SynthEmitter and the effect sends.
-  Register<Fader, Vtn::Object>();
+  Register<Fader, Sfx, SynthDir, Vtn::Object, SynthEmitter>();
+  Register<FxSendReverb, FxSendDelay, FxSendDistortion, FxSendCompress, FxSendEQ, FxSendFlanger,
+           FxSendFeedback, FxSendChorus, FxSendPitchShift, FxSendWah>();
   SynthSample::Init();
+  Sequence::Init();
+  for (int slot = 0; slot < mNumMics; ++slot) mMics.push_back(std::make_unique<MicNull>());
   mMasterFader = Vtn::Object::New<Fader>();
   mSfxFader = Vtn::Object::New<Fader>();
   mMuted = SystemConfig("synth")->Find<bool>("mute");
@@ -83,6 +98,7 @@ void Synth::Init() {
 
 void Synth::Terminate() {
   if (RndOverlay* hud = Hud()) hud->SetCallback(nullptr);
+  mMics.clear();
   mMasterFader.reset();
   mSfxFader.reset();
 }
@@ -107,6 +123,18 @@ Vtn::Object* Synth::FindInBank(ObjectDir& bank, std::string_view name) {
   return bank.FindObject(name, false);
 }
 
+void Synth::Play(std::string_view name) {
+  if (Sequence* sequence = Find<Sequence>(name)) sequence->Play();
+}
+
+void Synth::StopAllSfx() {
+  SynthPollable::ForEach<Sequence>([](Sequence& sequence) { sequence.Stop(); });
+}
+
+void Synth::PauseAllSfx(bool pause) {
+  SynthPollable::ForEach<Sfx>([pause](Sfx& sfx) { sfx.Pause(pause); });
+}
+
 std::unique_ptr<Stream> Synth::NewStream(std::string_view, float startMs, float) {
   return std::make_unique<StreamNull>(startMs);
 }
@@ -124,8 +152,16 @@ std::unique_ptr<StreamReader> Synth::NewStreamDecoder(File&, StandardStream&, Sy
   return nullptr;
 }
 
+Mic* Synth::GetMic(int slot) {
+  return slot >= 0 && slot < std::ssize(mMics) ? mMics[slot].get() : nullptr;
+}
+
+void Synth::StopPlaybackAllMics() {
+  for (int slot = 0; slot < mNumMics; ++slot) GetMic(slot)->StopPlayback();
+}
+
 void Synth::SetMic(const DataArray* config) {
-  // TODO(synth): Mic::Set(config) on the microphone of each slot.
+  for (int slot = 0; slot < mNumMics; ++slot) GetMic(slot)->Set(config);
   SetMicFX(config->Find<bool>("fx"));
   SetMicVolume(config->Find<float>("volume"));
 }
@@ -175,12 +211,10 @@ void Synth::ToggleHud() {
 float Synth::UpdateOverlay(RndOverlay*, float y) {
   constexpr float kLeftPixels = 100.0f;
   constexpr float kLinePixels = 12.0f;
-  static const Symbol kSfxClass("Sfx");
 
   const float height = static_cast<float>(TheRnd->Height());
   float pixelY = y * height;
-  SynthPollable::ForEach<Vtn::Object>([&pixelY](const Vtn::Object& sound) {
-    if (sound.ClassName() != kSfxClass) return;
+  SynthPollable::ForEach<Sfx>([&pixelY](const Sfx& sound) {
     TheRnd->DrawString(sound.Name(), {kLeftPixels, pixelY}, {1, 1, 1, 1});
     pixelY += kLinePixels;
   });
@@ -191,6 +225,21 @@ DataNode Synth::Handle(DataArray* msg, bool warn) {
   static const MessageTable<Synth> kMessages{
       {"play", &Synth::OnPassToBankObject},
       {"stop", &Synth::OnPassToBankObject},
+      {"stop_all_sfx", &Synth::StopAllSfx},
+      {"pause_all_sfx", &Synth::PauseAllSfx},
+      {"start_mic", [](Synth& self, int slot) { CallMic(self, slot, &Mic::Start); }},
+      {"stop_mic", [](Synth& self, int slot) { CallMic(self, slot, &Mic::Stop); }},
+      {"is_mic_connected",
+       [](Synth& self, int slot) {
+         return CallMic(self, slot, &Mic::GetType) != Mic::kDisconnected;
+       }},
+      {"is_mic_running",
+       [](Synth& self, int slot) { return CallMic(self, slot, &Mic::IsRunning); }},
+      {"is_mic_user_talking",
+       [](Synth& self, int slot) { return CallMic(self, slot, &Mic::IsUserTalking); }},
+      {"mic_user_percent_talking",
+       [](Synth& self, int slot) { return CallMic(self, slot, &Mic::PercentTalking); }},
+      {"stop_playback_all_mics", &Synth::StopPlaybackAllMics},
       {"num_connected_mics", &Synth::GetNumConnectedMics},
       {"did_mics_change", &Synth::DidMicsChange},
       {"reset_mics_changed", &Synth::ResetMicsChanged},

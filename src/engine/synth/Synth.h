@@ -65,7 +65,10 @@ class Synth : public Vtn::Object, public RndOverlay::Callback {
     }
     return nullptr;
   }
-  // TODO(synth): Play(name), StopAllSfx() and PauseAllSfx(pause), with their messages.
+  /// Plays the first sequence of that name, if there is one.
+  void Play(std::string_view name);
+  void StopAllSfx();
+  void PauseAllSfx(bool pause);
 
   // Streams
 
@@ -88,8 +91,9 @@ class Synth : public Vtn::Object, public RndOverlay::Callback {
   int GetNumMics() const { return mNumMics; }
   /// Applies the "mic" section of the configuration.
   void SetMic(const DataArray* config);
-  // TODO(synth): GetMic(slot) over a MicNull in each slot, StopPlaybackAllMics(), and the messages
-  // that go to one slot's microphone.
+  /// A slot is a pad number. Null for one that does not exist.
+  virtual Mic* GetMic(int slot);
+  void StopPlaybackAllMics();
   virtual void SetMicFX(bool) {}
   virtual bool GetMicFX() const { return false; }
   virtual void SetMicVolume(float /*db*/) {}
@@ -97,6 +101,7 @@ class Synth : public Vtn::Object, public RndOverlay::Callback {
   virtual void SuspendMics() {}
   virtual void ResumeMics() {}
   virtual int GetNumConnectedMics() { return 0; }
+  /// Stops a USB microphone and moves it to the slot of a user's pad; for user -1, to none.
   virtual void AssignUSBMic(int /*microphone*/, int /*user*/) {}
   virtual bool PadHasMic(int /*pad*/) const { return false; }
   virtual bool DidMicsChange() const { return false; }
@@ -140,6 +145,7 @@ class Synth : public Vtn::Object, public RndOverlay::Callback {
 
   int mNumMics = 0;
   bool mMuted = false;
+  std::vector<std::unique_ptr<Mic>> mMics;
   std::vector<ObjectDir*> mBanks;
   std::unique_ptr<Fader> mMasterFader;
   std::unique_ptr<Fader> mSfxFader;

@@ -1,6 +1,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/rnd/RndOverlay.h"
-#include "engine/synth/SynthPollable.h"
+#include "engine/synth/sequence/GroupSeq.h"
+#include "engine/synth/sequence/Sfx.h"
 #include "support/audio/AudioRig.h"
 #include "support/rnd/RndTest.h"
 
@@ -19,15 +20,12 @@ class TextRecorder : public Rnd {
   std::vector<String>& mLines;
 };
 
-struct Sound : Vtn::Object, SynthPollable {
-  Sound(Symbol soundClass, const char* name) : className(soundClass) {
-    SetName(name, ObjectDir::sMainDir);
-    StartPolling();
+template <class T>
+struct Playing : T {
+  explicit Playing(const char* name) {
+    this->SetName(name, ObjectDir::sMainDir);
+    this->Play();
   }
-  Symbol ClassName() const override { return className; }
-  void SynthPoll() override {}
-
-  Symbol className;
 };
 
 class SynthHudTest : public RndTest {
@@ -39,7 +37,9 @@ TEST_F(SynthHudTest, ListsTheSoundEffectsThatPlayWhileItShows) {
   std::vector<String> lines;
   StartRenderer(std::make_unique<TextRecorder>(lines));
   const AudioRig audio;
-  const Sound kick("Sfx", "kick"), group("RandomGroupSeq", "group"), snare("Sfx", "snare");
+  const Playing<Sfx> kick("kick");
+  const Playing<RandomGroupSeq> group("group");
+  const Playing<Sfx> snare("snare");
 
   RndOverlay::DrawAll();
   EXPECT_THAT(lines, testing::IsEmpty());

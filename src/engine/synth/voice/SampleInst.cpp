@@ -1,6 +1,7 @@
 #include "engine/synth/voice/SampleInst.h"
 
 #include "engine/math/Scalar.h"
+#include "engine/synth/sequence/FxSend.h"
 
 void SampleInst::Start() {
   Stop();
@@ -40,3 +41,5 @@ void SampleInst::SetBankSpeed(float speed) {
   mBankSpeed = speed;
   SetSpeedImpl(TotalSpeed());
 }
+
+void SampleInst::SetSend(FxSend* send) { mSend = send; }

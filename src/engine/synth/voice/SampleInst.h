@@ -1,8 +1,9 @@
 #pragma once
 
-#include "engine/obj/Object.h"
+#include "engine/obj/ObjPtr.h"
 #include "engine/synth/FXCore.h"
 
+class FxSend;
 struct ADSR;
 
 /// One playing of a sample, owned by whoever asked the sample for it. Its level, pan and speed each
@@ -22,7 +23,8 @@ class SampleInst : public Vtn::Object {
   void SetBankPan(float pan);
   void SetSpeed(float speed);
   void SetBankSpeed(float speed);
-  // TODO(synth): SetSend(FxSend*), which only holds the send in an ObjPtr.
+  /// Only holds on to it, since sends process no sound.
+  void SetSend(FxSend* send);
 
   virtual void SetADSR(const ADSR& adsr) = 0;
   virtual void SetFXCore(FXCore core) = 0;
@@ -49,4 +51,5 @@ class SampleInst : public Vtn::Object {
   float mBankPan = 0.0f;
   float mSpeed = 1.0f;
   float mBankSpeed = 1.0f;
+  ObjPtr<FxSend> mSend{this};
 };
