@@ -123,13 +123,9 @@ State DuplicatedObject::InStoreMasterState(const QEvent& event) {
   return &DuplicatedObject::DuplicationMasterState;
 }
 
+// A deleted master returns to the store in the way that a new one enters it.
 State DuplicatedObject::DeletedMasterState(const QEvent& event) {
-  if (event.GetSignal() == OperationType::AddToStore &&
-      As<AddToStoreOperation>(event).IsAsMaster()) {
-    ExecAddToStore(As<AddToStoreOperation>(event));
-    return StaticStateTransition(&DuplicatedObject::InStoreMasterState);
-  }
-  return &DuplicatedObject::DuplicationMasterState;
+  return UnpublishedMasterState(event);
 }
 
 State DuplicatedObject::DuplicaState(const QEvent& event) {

@@ -45,6 +45,33 @@ TEST_F(StoreTest, ADeletedObjectLivesUntilItsLastReferenceGoes) {
   EXPECT_FALSE(DORef(handle));
 }
 
+TEST_F(StoreTest, ADeletedMasterCanReturn) {
+  const DORef lamp(&MasterLamp());
+  lamp->DeleteMainRef();
+  EXPECT_TRUE(lamp->UndeleteMainRef());
+  EXPECT_EQ(SelectionIteratorTemplate<Lamp>(Role::DuplicationMaster).Count(), 1u);
+}
+
+TEST_F(StoreTest, CallbacksRunOnEitherSideOfTheChange) {
+  struct Witness : OperationCallback {
+    using OperationCallback::OperationCallback;
+    void CallMethod(Operation* operation) override {
+      sawItAlive.push_back(
+          static_cast<DOOperation*>(operation)->GetTargetObject()->HasMainReference());
+    }
+    std::vector<bool> sawItAlive;
+  };
+  Lamp& lamp = MasterLamp();
+  Witness before(-1000), never(512), after(1000);
+  OperationManager& manager = mDOCore->GetOperationManager();
+  for (Witness* witness : {&before, &never, &after}) manager.RegisterCallback(witness);
+  lamp.DeleteMainRef();
+  for (Witness* witness : {&before, &never, &after}) manager.UnregisterCallback(witness);
+  EXPECT_THAT(before.sawItAlive, ElementsAre(true));
+  EXPECT_THAT(never.sawItAlive, IsEmpty());
+  EXPECT_THAT(after.sawItAlive, ElementsAre(false));
+}
+
 TEST_F(StoreTest, WalksFollowRolesAndFilters) {
   MasterLamp();
   DuplicaLamp();
