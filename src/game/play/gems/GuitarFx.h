@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/beatmatch/TrackType.h"
+#include "engine/obj/ObjDirPtr.h"
+
+class FxSend;
+
+/// The effects on a guitarist's part: the scene of sends that a song may tune, the preset that the
+/// guitar's switch chooses, and the reverb of deployed energy. The gem player owns it.
+class GuitarFx : public Vtn::Object {
+ public:
+  static constexpr int kNumEffects = 5;
+  static constexpr int kDefaultEffect = 4;
+
+  explicit GuitarFx(TrackType type) : mTrackType(type) {}
+  ~GuitarFx() override;
+
+  /// `fxParams` is that entry of the song's audio record, or null.
+  void Load(DataArray* fxParams);
+  void PostLoad();
+  using Vtn::Object::Load;
+  using Vtn::Object::PostLoad;
+  /// The head of the chain of sends, or null.
+  FxSend* GetFxSend() const;
+
+  /// Puts a preset on the guitar's effect core at once.
+  void ApplyEffect(int effect);
+  /// Once a frame. A new `effect` is applied when the switch has come to rest. The part, which is
+  /// `track`, goes through the effect only while the player deploys or solos.
+  void Poll(int track, int effect, bool deploying, bool solo);
+
+ private:
+  void PollEffect(int effect);
+  void PollReverb(bool deploying);
+
+  TrackType mTrackType = kTrackNone;
+  DataArrayPtr mParams;
+  ObjDirPtr<ObjectDir> mScene;
+  int mAppliedEffect = -1;
+  int mWantedEffect = -1;
+  int mSettlePolls = 0;
+  bool mReverb = false;
+  bool mRouted = false;
+};
