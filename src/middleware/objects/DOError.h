@@ -20,6 +20,7 @@ inline constexpr uint32_t kWellKnownAlreadyCreated = 0xE003000D;
 inline constexpr uint32_t kJoinDenied = 0xE0030011;
 inline constexpr uint32_t kJoinFailed = 0xE0030012;
 inline constexpr uint32_t kClusterNotInitialized = 0xE0030015;
+inline constexpr uint32_t kTransportNotFound = 0xE0030019;
 
 /// A selection's mild forms of the general collection errors.
 inline constexpr uint32_t kDuplicatedKey = 0xA0000004;

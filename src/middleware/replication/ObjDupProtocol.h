@@ -66,6 +66,7 @@ class ObjDupProtocol : public EndPointEventHandler, public ObjectMessages {
   std::unique_ptr<Message> CreateJoinRequest() const;
   /// The job that is given the answers, or null.
   void SetJoinJob(JobJoinSession* job) { mJoinJob = job; }
+  bool IsJoining() const { return mJoinJob != nullptr; }
 
   // Receiving.
   void Receive(EndPoint* endPoint, Buffer* buffer) override;
@@ -82,7 +83,6 @@ class ObjDupProtocol : public EndPointEventHandler, public ObjectMessages {
   void ProcessMessage(MessageType type, JobProcessMessage& job);
   void ProcessBundleMessage(Message& bundle);
   void ProcessGetParticipantsRequest(Message& request);
-  bool IsForJoinJob(const Message& answer) const;
 
   ConnectionOrientedStream& mStream;
   ParticipationManager mParticipants;

@@ -66,6 +66,8 @@ qResult RUDPEndPoint::StartConnect(IORequestContext request, uint32_t timeoutMs)
   if (IsConnecting() || IsConnected() || (!IsNotConnected() && !PeerIsConnected())) {
     return Result::kConnectionFailure;
   }
+  // No answer would arrive, and no timer would end the wait for one.
+  if (!mStream->IsListening()) return Result::kConnectionFailure;
   mSynAcknowledged = false;
   SetConnectionState(Connecting);
   mRequest = std::move(request);

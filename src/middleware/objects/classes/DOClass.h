@@ -32,6 +32,7 @@ class DOClass {
     kGlobal = 2,     ///< duplicated on every station
     kBootstrap = 4,  ///< duplicated on stations that are still joining
   };
+  enum SpaceRole : uint32_t { kPublisher = 1, kSubscriber = 2, kCell = 4 };
   using Factory = DuplicatedObject* (*)();
 
   DOClass(uint32_t id, Factory factory) : mID(id), mFactory(factory) {}
@@ -70,6 +71,8 @@ class DOClass {
           []() -> Message* { return nullptr; });
     };
   }
+  /// What the objects are in a duplication space.
+  void DeclareRoles(uint32_t spaceID, uint32_t roles) { mSpaceRoles[spaceID] |= roles; }
   /// Numbers the methods and actions declared since the last call, in alphabetical order.
   void AssignMethodIDs();
 
@@ -79,6 +82,9 @@ class DOClass {
   const char* GetClassNameString() const { return mName; }
   bool HasProperty(Property property) const { return mProperties & property; }
   bool IsAKindOf(uint32_t classID) const;
+  bool PlaysRole(uint32_t spaceID, SpaceRole role) const {
+    return mSpaceRoles.contains(spaceID) && mSpaceRoles.at(spaceID) & role;
+  }
   DuplicatedObject* Create() const { return mFactory(); }
 
   // Datasets. A null dataset stands for all of them; false means that the object has no such one.
@@ -146,6 +152,7 @@ class DOClass {
   Factory mFactory;
   const char* mName = "";
   uint32_t mProperties = 0;
+  std::map<uint32_t, uint32_t> mSpaceRoles;
   std::deque<DataSetEntry> mDataSets;
   std::map<std::string_view, Callee> mUnnumbered;
   std::map<uint16_t, Callee> mCallees;

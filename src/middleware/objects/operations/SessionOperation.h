@@ -31,7 +31,7 @@ class JoinSessionOperation
   static constexpr const char* kName = "JoinSession";
   static constexpr qResult kJoinDenied{0x8006000C};
 
-  enum Approval { kUndecided, kDenied, kApproved };
+  enum Approval { kUndecided, kPostponed, kApproved, kDenied };
 
   using OperationOfType::OperationOfType;
 
@@ -40,12 +40,20 @@ class JoinSessionOperation
     mApproval = kDenied;
     mResult = reason;
   }
+  /// Has the host asked again after the delay.
+  void Postpone(int32_t delayMs) {
+    mApproval = kPostponed;
+    mPostponeDelayMs = delayMs;
+  }
+  int32_t GetPostponeDelay() const { return mPostponeDelayMs; }
+  void ClearApproval() { mApproval = kUndecided; }
   Approval GetApproval() const { return mApproval; }
   /// What a station that is refused is told.
   qResult GetResult() const { return mResult; }
 
  private:
   Approval mApproval = kUndecided;
+  int32_t mPostponeDelayMs = 0;
   qResult mResult = kJoinDenied;
 };
 

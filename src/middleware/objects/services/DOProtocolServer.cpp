@@ -94,7 +94,7 @@ void DOProtocolServer::MigrateObject(uint16_t callID, DOHandle oldMaster, DOHand
 
 void DOProtocolServer::CreateDuplica(DOHandle object, DOHandle master, MasterVersion version,
                                      Buffer& datasets) {
-  CreateDuplicaImpl(object, {master, version}, datasets);
+  if (master == GetSender()) CreateDuplicaImpl(object, {master, version}, datasets);
 }
 
 void DOProtocolServer::CreateAndPromoteDuplica(uint16_t callID, DOHandle object, DOHandle master,
@@ -134,6 +134,7 @@ bool DOProtocolServer::RenewDuplica(DuplicatedObject& object, const MasterStatio
   }
   if (!object.HasMainReference()) return object.AddToStoreAsDuplica(GetSender(), &discovery);
   if (object.IsADuplicationMaster()) return true;
+  if (object.GetMasterStation() != GetSender() && !object.IsAnOrphan()) return false;
 
   UpdateDataSetOperation update(GetSender(), &object, discovery);
   object.ExecuteOperation(update);

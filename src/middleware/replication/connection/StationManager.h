@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 
+#include "middleware/base/Containers.h"
 #include "middleware/core/SystemComponent.h"
 #include "middleware/objects/PeerLayer.h"
 #include "middleware/replication/connection/EndPointHolder.h"
