@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/obj/Object.h"
+
+enum VocalStyle : int { kVocalStyleStatic = 0, kVocalStyleScrolling = 1 };
+
+/// How one player likes to play. Profiles, users and the profile manager each hold some.
+class GameplayOptions : public virtual Vtn::Object {
+ public:
+  GameplayOptions() = default;
+  /// Takes the choices, and not whether they have been saved.
+  GameplayOptions& operator=(const GameplayOptions& other);
+
+  /// The bytes of its record.
+  static constexpr int SaveSize() { return 17; }
+  void Save(BinStream& out) override;
+  void Load(BinStream& in) override;
+  /// Since it was last saved or loaded.
+  bool IsChanged() const { return mChanged; }
+
+  DataNode Handle(DataArray* msg, bool warn) override;
+
+  bool GetLefty() const { return mChoices.lefty; }
+  void SetLefty(bool lefty) { Set(mChoices.lefty, lefty); }
+  VocalStyle GetVocalStyle() const { return mChoices.vocalStyle; }
+  void SetVocalStyle(VocalStyle style) { Set(mChoices.vocalStyle, style); }
+  /// These two are slider positions; one that the slider does not have is ignored.
+  int GetMicGain() const { return mChoices.micGain; }
+  void SetMicGain(int position) { SetSlider(mChoices.micGain, position); }
+  int GetVocalVolume() const { return mChoices.vocalVolume; }
+  void SetVocalVolume(int position) { SetSlider(mChoices.vocalVolume, position); }
+
+ private:
+  struct Choices {
+    bool lefty = false;
+    int micGain = 4;
+    int vocalVolume = 11;
+    VocalStyle vocalStyle = kVocalStyleScrolling;
+  };
+
+  template <class T>
+  void Set(T& choice, T value) {
+    mChanged |= std::exchange(choice, value) != value;
+  }
+  void SetSlider(int& choice, int position);
+
+  Choices mChoices;
+  bool mChanged = false;
+};
