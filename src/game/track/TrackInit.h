@@ -1,0 +1,4 @@
+#pragma once
+
+/// Registers "TrackDir" and "TrackWidget".
+void TrackInit();

@@ -1,0 +1,9 @@
+#pragma once
+
+/// What a gem player shows of itself on its track. It sends a new one in every frame.
+struct PlayerState {
+  bool crowdWarning = false;
+  float whammy = 0;    ///< Filtered; from 0 at rest to -1.
+  bool bonus = false;  ///< The whammy bar is earning energy.
+  int streak = 0;
+};
