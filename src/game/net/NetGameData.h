@@ -3,22 +3,26 @@
 class BinStream;
 class User;
 
-/// What the net layer asks about the game. The game configuration implements it.
+/// What the network layer asks about the game. The game implements it and hands it to
+/// Net::SetGameData, which does not own it.
 class NetGameData {
  public:
   virtual ~NetGameData() = default;
 
+  /// The session has been cleared.
   virtual void Reset() = 0;
+
   virtual int GetNumPlayersAllowed() const = 0;
   virtual bool IsRanked() const = 0;
-  /// Whether the session does without the back end.
+  /// Whether the session does without the online service, as all play on one machine does.
   virtual bool IsLocalNetwork() const = 0;
-  /// A user number, or -1 for a tie.
+  /// -1 when nobody has won.
   virtual int WinningPlayer() const = 0;
   virtual int LeaderboardID() const = 0;
   virtual int PublicID() const = 0;
-  /// Writes the request to join: for `user`, or for all of this console's players when it is null.
+
+  /// Writes what the host needs in order to admit `user`, or all the players here for null.
   virtual void AuthenticationData(BinStream& out, const User* user) const = 0;
-  /// Reads such a request on the host. A refusal sets `reason`.
+  /// On the host: reads that and decides. A refusal may set `reason`.
   virtual bool AuthenticateJoin(BinStream& in, int& reason) const = 0;
 };

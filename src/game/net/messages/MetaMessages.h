@@ -1,0 +1,28 @@
+#pragma once
+
+// The front end's own net messages.
+
+#include "game/net/messages/NetMessage.h"
+
+/// For MetaPanel::Init, after SessionMgr::Init.
+void RegisterMetaMessages();
+
+/// Has no effect, but holds its place among the codes.
+struct CoattailsAchievementMsg : NetMessage {
+  NET_MESSAGE(CoattailsAchievementMsg)
+  void Dispatch() override {}
+};
+
+/// Has the tour's event panel play its preview.
+struct DuviEventPreviewMsg : NetMessage {
+  NET_MESSAGE(DuviEventPreviewMsg, flag)
+  explicit DuviEventPreviewMsg(bool flag) : flag(flag) {}
+  void Dispatch() override;
+
+  bool flag = false;
+};
+
+struct TriggerBackSoundMsg : NetMessage {
+  NET_MESSAGE(TriggerBackSoundMsg)
+  void Dispatch() override;
+};
