@@ -17,6 +17,7 @@ class GameplayOptions : public virtual Vtn::Object {
   void Load(BinStream& in) override;
   /// Since it was last saved or loaded.
   bool IsChanged() const { return mChanged; }
+  void ClearChanged() { mChanged = false; }
 
   DataNode Handle(DataArray* msg, bool warn) override;
 
