@@ -42,7 +42,10 @@ FaultProcessingContext::State FaultProcessingContext::PollElectionResult() {
   if (m_oCallContext.CallIsInProgress()) return ElectionInProgress;
   if (m_oCallContext.GetState() == CallContext::CallSuccess) return ElectionComplete;
   m_oCallContext.Reset();
-  return GetReferee() ? InitiateElection() : FaultProcessingComplete;
+  // The winner may have introduced itself meanwhile. A bid on top of its version would leave this
+  // duplica ahead of its master, and deaf to the next migration.
+  const bool stillLost = m_refDO->GetMasterStation() == m_hOldMaster;
+  return stillLost && GetReferee() ? InitiateElection() : FaultProcessingComplete;
 }
 
 FaultProcessingContext::State FaultProcessingContext::CompleteFaultProcessing() {
