@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "engine/obj/MsgSource.h"
@@ -167,6 +168,8 @@ class NetSession : public MsgSource {
   void Notify(const Message& msg) { MsgSource::Handle(msg, false); }
   bool OnSessionReady(const SessionReadyMsg& msg);
   bool OnEndGame(DataArray* msg);
+  bool OnSendMsg(int player, const DataArrayPtr& command, PacketType type);
+  bool OnSendMsgToAll(const DataArrayPtr& command, PacketType type);
 
   void HostPeerSession();
   void QueuePeerSession();
@@ -213,7 +216,7 @@ class NetSession : public MsgSource {
   int mJoinWaitMs = 0;
   std::optional<int64_t> mJoinDeadlineMs;  ///< On the system's clock.
 
-  std::vector<uint32_t> mLoadingMachines;
+  std::set<uint32_t> mLoadingMachines;
   int mGameStartDelayMs = 0;
   std::optional<uint64_t> mStartTimeMs;  ///< On the session's clock.
 

@@ -1,0 +1,140 @@
+#include "game/net/peer/DidezeSession.h"
+
+#include "engine/os/user/PlatformMgr.h"
+#include "engine/system/CriticalSection.h"
+#include "engine/system/Debug.h"
+#include "game/net/messages/NetMessenger.h"
+#include "game/net/peer/MessageBroker.h"
+#include "middleware/core/CallContext.h"
+#include "middleware/core/Scheduler.h"
+#include "middleware/objects/store/IteratorOverDOs.h"
+#include "middleware/replication/ObjDupProtocol.h"
+#include "middleware/session/ProcessAuthentication.h"
+#include "middleware/session/ProductFacade.h"
+#include "middleware/session/Session.h"
+#include "middleware/session/SessionClock.h"
+#include "middleware/session/Station.h"
+
+using Dideze::DuplicatedObject;
+using Dideze::Scheduler;
+using Dideze::ScopedCS;
+using Dideze::Session;
+using Dideze::Station;
+
+namespace {
+
+/// The facade of the last session, while it leaves.
+struct Teardown {
+  std::unique_ptr<Dideze::VuvU> facade;
+  Dideze::CallContext context;
+};
+
+std::unique_ptr<Teardown> sTeardown;
+
+void InitDOClasses() {
+  Dideze::ProcessAuthentication::SetTitle("Kestrova");
+  // TODO(online): the declarations of the services and of voice, around this one.
+  MessageBroker::RegisterDeclarations();
+}
+
+// A session that listens can be joined. One that does not needs no port, and so no network.
+void CreateSession() {
+  if (ThePlatformMgr->IsConnected() && Session::CreateSession(nullptr, true)) return;
+  if (!Session::CreateSession(nullptr, false)) Warn("The middleware cannot create a session");
+}
+
+}  // namespace
+
+/// Hears of the middleware's operations, on the network thread.
+class DidezeSession::VuvUCallback : public Dideze::OperationCallback {
+ public:
+  VuvUCallback() : OperationCallback(kPriority) {}
+
+  void CallMethod(Dideze::Operation* operation) override {
+    ScopedLock lock(mLock);
+    if (const auto* change = Dideze::ChangeMasterStationOperation::DynamicCast(operation)) {
+      mHostLeft |= change->GetTargetHandle().IsA(Session::s_uiClassID) &&
+                   change->GetNewMasterStation() == Station::GetLocalStation();
+    } else if (const auto* removal = Dideze::RemoveFromStoreOperation::DynamicCast(operation)) {
+      const Dideze::DOHandle object = removal->GetTargetHandle();
+      if (object.IsA(Station::s_uiClassID)) {
+        mDeparted.push_back(Station::ConvertDOHandleToID(object));
+      }
+    }
+  }
+
+  bool TakeHostLeft() {
+    ScopedLock lock(mLock);
+    return std::exchange(mHostLeft, false);
+  }
+
+  std::vector<uint32_t> TakeDeparted() {
+    ScopedLock lock(mLock);
+    return std::exchange(mDeparted, {});
+  }
+
+ private:
+  static constexpr int32_t kPriority = 1000;
+
+  CriticalSection mLock;
+  bool mHostLeft = false;
+  std::vector<uint32_t> mDeparted;
+};
+
+DidezeSession::DidezeSession(bool create) : mCallback(std::make_unique<VuvUCallback>()) {
+  FinishDeleting();
+  ScopedCS lock(Scheduler::SystemLock());
+  mFacade = std::make_unique<Dideze::VuvU>(InitDOClasses);
+  DuplicatedObject::GetOperationManager()->RegisterCallback(mCallback.get());
+  if (create) CreateSession();
+}
+
+DidezeSession::~DidezeSession() {
+  ScopedCS lock(Scheduler::SystemLock());
+  DuplicatedObject::GetOperationManager()->UnregisterCallback(mCallback.get());
+  sTeardown = std::make_unique<Teardown>();
+  sTeardown->facade = std::move(mFacade);
+  sTeardown->facade->Terminate(&sTeardown->context);
+  TheNetMessenger->FlushMessages();
+}
+
+void DidezeSession::Poll() {
+  if (sTeardown && !sTeardown->context.CallIsInProgress()) sTeardown.reset();
+}
+
+bool DidezeSession::StillDeleting() { return sTeardown != nullptr; }
+
+void DidezeSession::FinishDeleting() {
+  if (!sTeardown) return;
+  sTeardown->context.Wait();
+  sTeardown.reset();
+}
+
+uint32_t DidezeSession::LocalMachine() {
+  return Station::ConvertDOHandleToID(Station::GetLocalStation());
+}
+
+uint32_t DidezeSession::HostMachine() {
+  ScopedCS lock(Scheduler::SystemLock());
+  return Station::ConvertDOHandleToID(Session::GetSessionMaster());
+}
+
+bool DidezeSession::IsMaster() {
+  ScopedCS lock(Scheduler::SystemLock());
+  const Session* session = Session::GetInstance();
+  return session && session->IsADuplicationMaster();
+}
+
+uint64_t DidezeSession::SessionTimeMs() { return Dideze::SessionClock::GetTime().Millis(); }
+
+void DidezeSession::CancelJoinSession() {
+  ScopedCS lock(Scheduler::SystemLock());
+  Dideze::ObjDupProtocol::GetInstance()->StopToListen();
+  for (Station& station : Dideze::SelectionIteratorTemplate<Station>()) {
+    if (station.IsAPeer()) station.SignalFault(true);
+  }
+}
+
+bool DidezeSession::HasHostLeft() { return mCallback->TakeHostLeft(); }
+
+std::vector<uint32_t> DidezeSession::TakeDepartedClients() { return mCallback->TakeDeparted(); }

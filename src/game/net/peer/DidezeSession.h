@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace Dideze {
+class VuvU;
+}
+
+/// The middleware's peer-to-peer layer, for the length of one session. The net session owns it.
+/// Destroying it only starts a teardown, which Poll finishes and the next one waits for.
+class DidezeSession {
+ public:
+  /// With `create`, this machine hosts a new session; without, it is ready to join one.
+  explicit DidezeSession(bool create);
+  ~DidezeSession();
+
+  static void Poll();
+  static bool StillDeleting();
+  static void FinishDeleting();
+
+  // What the middleware knows of the session. A machine is 0 outside one.
+  static uint32_t LocalMachine();
+  static uint32_t HostMachine();
+  static bool IsMaster();
+  /// The time that all its machines share.
+  static uint64_t SessionTimeMs();
+
+  /// Drops the connections of a join in progress, without waiting for them to time out.
+  static void CancelJoinSession();
+
+  /// Whether this machine has become the host since the last call.
+  bool HasHostLeft();
+  /// The machines that have left since the last call, in that order.
+  std::vector<uint32_t> TakeDepartedClients();
+
+ private:
+  class VuvUCallback;
+
+  std::unique_ptr<Dideze::VuvU> mFacade;
+  std::unique_ptr<VuvUCallback> mCallback;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <memory>
+
+namespace platform {
+class Thread;
+}
+
+/// Configures the middleware for the game, keeps its network up and runs its jobs on the network
+/// thread. Owned by Net.
+class MiddlewareHost {
+ public:
+  MiddlewareHost();
+  ~MiddlewareHost();
+
+  /// On a stepped clock the thread rests and this runs the jobs instead, between two frames.
+  void Poll();
+
+ private:
+  struct NetworkUse;
+
+  std::unique_ptr<NetworkUse> mNetwork;
+  std::unique_ptr<platform::Thread> mThread;
+};

@@ -1,0 +1,30 @@
+#include "game/net/sync/SyncMessages.h"
+
+#include "engine/system/Debug.h"
+#include "engine/system/TextStream.h"
+#include "game/net/Net.h"
+#include "game/net/messages/SyncRecord.h"
+#include "game/net/sync/SyncStore.h"
+#include "game/net/sync/Synchronizable.h"
+
+SyncObjMsg::SyncObjMsg(const Synchronizable& object, uint32_t mask)
+    : tag(object.GetUniqueTag()), mask(mask), data(SaveSyncRecord(object, mask)) {}
+
+void SyncObjMsg::Dispatch() {
+  Synchronizable* object = TheSyncStore->GetSyncObj(tag);
+  if (!object) return;
+  if (!LoadSyncRecord(*object, data, mask)) return Warn("The state sent for %s is damaged", tag);
+  // The load stands, since permission itself changes hands in this way.
+  if (object->HasSyncPermission()) Warn("Obj %s has sync permission on multiple machines!", tag);
+  object->OnSynchronized(mask);
+}
+
+void SyncObjMsg::Print(TextStream& out) const {
+  out << MakeString("SyncObj tag = %s, dirtyMask = %x\n", tag, mask);
+}
+
+void SyncPlayerMsg::Dispatch() {
+  if (Net::GetUser(player)) TheSyncStore->SyncPlayer(player);
+}
+
+void SyncAllMsg::Dispatch() { TheSyncStore->SyncAllPlayers(); }

@@ -1,0 +1,47 @@
+#include "game/net/sync/SyncStore.h"
+
+#include <algorithm>
+
+#include "engine/system/Debug.h"
+#include "game/net/messages/NetMessageFactory.h"
+#include "game/net/sync/SyncMessages.h"
+#include "game/net/sync/Synchronizable.h"
+
+SyncStore* TheSyncStore = nullptr;
+
+SyncStore::SyncStore() {
+  TheSyncStore = this;
+  TheNetMessageFactory->Register<SyncObjMsg, SyncPlayerMsg, SyncAllMsg>();
+}
+
+SyncStore::~SyncStore() { TheSyncStore = nullptr; }
+
+void SyncStore::Poll() {
+  // By index, since an object's hook may publish or withdraw others.
+  for (size_t i = 0; i < mObjects.size(); ++i) mObjects[i]->SynchronizeIfDirty();
+}
+
+void SyncStore::RemoveSyncObj(const Synchronizable* object) {
+  if (std::erase(mObjects, object) == 0) {
+    Warn("Cannot find obj %s to remove from sync obj store", object->GetUniqueTag());
+  }
+}
+
+Synchronizable* SyncStore::GetSyncObj(std::string_view tag) const {
+  const auto found = std::ranges::find(mObjects, tag, &Synchronizable::GetUniqueTag);
+  if (found != mObjects.end()) return *found;
+  Warn("Sync Obj %s is not in our store", tag);
+  return nullptr;
+}
+
+void SyncStore::SyncPlayer(int player) {
+  for (Synchronizable* object : mObjects) {
+    if (object->HasSyncPermission()) object->AddDirtyPlayer(player);
+  }
+}
+
+void SyncStore::SyncAllPlayers() {
+  for (Synchronizable* object : mObjects) {
+    if (object->HasSyncPermission()) object->SetSyncDirty(Synchronizable::kSyncAll);
+  }
+}
