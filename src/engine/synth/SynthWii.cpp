@@ -2,6 +2,10 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/os/file/BufFile.h"
+#include "engine/os/input/Joypad.h"
+#include "engine/synth/mic/MicWii.h"
+#include "engine/synth/mic/usbmic/UsbMic.h"
+#include "engine/synth/stream/BinkReader.h"
 #include "engine/synth/stream/StandardStream.h"
 #include "engine/synth/stream/StreamReceiverWii.h"
 #include "engine/synth/stream/VorbisReader.h"
@@ -10,6 +14,7 @@
 #include "engine/synth/voice/Voice.h"
 #include "engine/synth/voice/WiiFX.h"
 #include "engine/system/Debug.h"
+#include "engine/system/Memory.h"
 #include "platform/audio/Mixer.h"
 #include "platform/machine/Clock.h"
 
@@ -32,11 +37,13 @@ void SynthWii::Init() {
   }
   Voice::SetMixer(mMixer.get());
   TheWiiFX->Init(*mMixer);
-  // TODO(synth): start the microphone driver.
+  micInit(MemAlloc, MemFree);
+  for (int slot = 0; slot < GetNumMics(); ++slot) mWiiMics.push_back(std::make_unique<MicWii>());
 }
 
 void SynthWii::Terminate() {
-  // TODO(synth): destroy the microphones and stop their driver.
+  mWiiMics.clear();
+  micShutdown();
   TheWiiFX->Terminate();
   Voice::SetMixer(nullptr);
   mMixer.reset();
@@ -47,7 +54,30 @@ void SynthWii::Poll() {
   mMixer->Poll();
   Voice::SynthPollAll();
   Synth::Poll();
-  // TODO(synth): poll the microphones.
+  micPoll();
+  for (const auto& mic : mWiiMics) mic->Poll();
+}
+
+Mic* SynthWii::GetMic(int slot) {
+  return slot >= 0 && slot < std::ssize(mWiiMics) ? mWiiMics[slot].get() : nullptr;
+}
+
+int SynthWii::GetNumConnectedMics() {
+  int count = 0;
+  for (int usb = 0; usb < GetNumMics(); ++usb) count += MicWii::MicConnected(usb);
+  return count;
+}
+
+void SynthWii::AssignUSBMic(int microphone, int user) {
+  const auto assign = [](MicWii& mic, int usb) {
+    mic.Stop();
+    mic.AssignUSBMic(usb);
+  };
+  for (const auto& mic : mWiiMics) {
+    if (mic->GetAssignedPad() == microphone) assign(*mic, MicWii::kUnassigned);
+  }
+  const int pad = user < 0 ? -1 : JoypadGetUsersPadNum(user);
+  if (GetMic(pad)) assign(*mWiiMics[pad], microphone);
 }
 
 void SynthWii::PauseVoices(bool pause) { Voice::PauseAll(pause); }
@@ -75,7 +105,7 @@ Synth::StreamFile SynthWii::NewStreamFile(std::string_view name) {
 
 std::unique_ptr<StreamReader> SynthWii::NewStreamDecoder(File& file, StandardStream& stream,
                                                          Symbol kind) {
-  // TODO(synth): a BinkReader for "bik".
+  if (kind == "bik") return std::make_unique<BinkReader>(file, stream);
   if (kind == "mogg") return std::make_unique<VorbisReader>(file, stream);
   if (kind == "wav") return std::make_unique<WavReader>(file, stream);
   return nullptr;

@@ -4,11 +4,13 @@
 
 #include "engine/synth/Synth.h"
 
+class MicWii;
+
 namespace platform {
 class Mixer;
 }
 
-/// The audio system that sounds: it owns the mixer and knows the stream
+/// The audio system that sounds: it owns the mixer and the microphones, and knows the stream
 /// formats. While it exists it is both TheSynth and TheWiiSynth.
 ///
 /// It plays through the sound card, unless the machine has none or the clock is being stepped. Then
@@ -37,7 +39,9 @@ class SynthWii : public Synth {
   std::unique_ptr<StreamReader> NewStreamDecoder(File& file, StandardStream& stream,
                                                  Symbol kind) override;
 
-  // TODO(synth): a MicWii in each slot; GetMic, GetNumConnectedMics, AssignUSBMic and ReleaseMics.
+  Mic* GetMic(int slot) override;
+  int GetNumConnectedMics() override;
+  void AssignUSBMic(int microphone, int user) override;
   void SetMicFX(bool on) override { mMicFX = on; }
   bool GetMicFX() const override { return mMicFX; }
   void SetMicVolume(float db) override { mMicVolume = db; }
@@ -47,6 +51,7 @@ class SynthWii : public Synth {
 
  private:
   std::unique_ptr<platform::Mixer> mMixer;
+  std::vector<std::unique_ptr<MicWii>> mWiiMics;
   bool mMicFX = false;
   float mMicVolume = 0.0f;
 };
