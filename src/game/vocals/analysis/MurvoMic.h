@@ -49,7 +49,7 @@ class MurvoMic {
   int SetInputFile(std::string_view name);
   /// Rewinds an input file.
   void StartDetection();
-  int GetDataSampleRate() const;
+  int GetDataSampleRate() const { return mSampleRate; }
 
  private:
   struct InputFile {
@@ -68,6 +68,7 @@ class MurvoMic {
   void Record(int droppedSamples, std::span<const int16_t> samples);
 
   int mSlot;
+  int mSampleRate = 0;
   ProcessMode mMode = kPitchMode;
   float mVolumeClamp = 1.0f;
   std::optional<InputFile> mInputFile;
