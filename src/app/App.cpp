@@ -48,7 +48,7 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start(SynthInit, SynthTerminate);
   mSystems.Start([] { Movie::Init(TheWiiSynth ? &TheWiiSynth->GetMixer() : nullptr); },
                  Movie::Terminate);
-  // TODO(synth): the common sound bank.
+  mSystems.Start([this] { LoadCommonBank(); }, [this] { mCommonBank.Reset(); });
   // TODO(char): CharInit.
   // TODO(beatmatch): BeatMatchInit.
   // TODO(track): TrackInit.
@@ -90,6 +90,10 @@ void App::StartRenderer() {
 void App::StopRenderer() {
   mRenderer->Terminate();
   mRenderer.reset();
+}
+
+void App::LoadCommonBank() {
+  mCommonBank.LoadFile(FilePath(SystemConfig("sound", "banks")->Find<String>("common")));
 }
 
 void App::Run() {

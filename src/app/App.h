@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "engine/obj/ObjDirPtr.h"
 #include "engine/os/InitStack.h"
 #include "engine/os/System.h"
 #include "platform/machine/QuitSignals.h"
@@ -35,6 +36,7 @@ class App {
   void CloseWindow();
   void StartRenderer();
   void StopRenderer();
+  void LoadCommonBank();
   void Poll();
   void Draw();
   void WaitForNextFrame();
@@ -42,6 +44,7 @@ class App {
   platform::QuitSignals mQuitSignals;
   std::unique_ptr<platform::Window> mWindow;
   std::unique_ptr<Rnd> mRenderer;
+  ObjDirPtr<ObjectDir> mCommonBank;
   int64_t mFrameCount = 0;
   /// Negative for none.
   int mFrameLimit = -1;

@@ -15,22 +15,8 @@
 namespace mkdisc {
 namespace {
 
-constexpr char kLayoutFolder[] = "layouts";
-
 void CopyFile(Job& job) {
   if (const std::optional<String> text = job.Read(job.Source())) job.Write(job.Source(), *text);
-}
-
-void CompileScene(SceneWriter& writer, Job& job) {
-  const std::optional<String> text = job.Read(job.Source());
-  if (!text) return;
-  std::vector<String> inputs{kLayoutFolder};
-  auto lock = LockScripts();
-  const SceneContainer scene =
-      writer.Compile(*text, job.Input(job.Source()), FileGetPath(job.Source()), inputs);
-  lock.unlock();
-  for (const String& input : inputs) job.Input(input);
-  job.Write(job.WithExtension(String(".") + kSceneExtension), SceneBytes(scene));
 }
 
 class DiscBuilder {
@@ -198,6 +184,18 @@ class DiscBuilder {
 };
 
 }  // namespace
+
+void CompileScene(SceneWriter& writer, Job& job) {
+  const std::optional<String> text = job.Read(job.Source());
+  if (!text) return;
+  std::vector<String> inputs{kLayoutFolder};
+  auto lock = LockScripts();
+  const SceneContainer scene =
+      writer.Compile(*text, job.Input(job.Source()), FileGetPath(job.Source()), inputs);
+  lock.unlock();
+  for (const String& input : inputs) job.Input(input);
+  job.Write(job.WithExtension(String(".") + kSceneExtension), SceneBytes(scene));
+}
 
 BuildReport BuildDisc(const BuildOptions& options, const Toolset& toolset) {
   return DiscBuilder(options, toolset).Build();

@@ -6,6 +6,11 @@
 
 namespace mkdisc {
 
+class SceneWriter;
+
+/// In the data folder.
+inline constexpr char kLayoutFolder[] = "layouts";
+
 /// Full paths.
 struct BuildOptions {
   String dataFolder;
@@ -22,6 +27,9 @@ struct BuildReport {
   /// Each names its file, and its line where it has one.
   std::vector<String> errors;
 };
+
+/// Builds the scene whose source is the job's.
+void CompileScene(SceneWriter& writer, Job& job);
 
 /// Brings the disc up to date with the data folder: copies scripts, compiles scenes and runs the
 /// toolset's converters on whatever has changed, and removes what no source makes any more. A file

@@ -4,8 +4,12 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/stream/Stream.h"
 #include "mkdisc/Converter.h"
+#include "mkdisc/DiscBuilder.h"
+#include "mkdisc/ScriptLock.h"
 #include "mkdisc/audio/MoggWriter.h"
 #include "mkdisc/audio/SampleWriter.h"
+#include "mkdisc/audio/SoundRecipe.h"
+#include "mkdisc/scene/SceneWriter.h"
 
 namespace mkdisc {
 namespace {
@@ -23,10 +27,12 @@ std::optional<AudioClip> ReadClip(Job& job, std::string_view path) {
   return clip;
 }
 
+/// Where the game looks for the sample that scenes call `wave`.
+String SamplePath(std::string_view wave) { return FileMakePath(FileRoot(), Synth::CacheWav(wave)); }
+
 void WriteSample(Job& job, std::string_view path, const SampleOptions& options) {
   if (const std::optional<AudioClip> clip = ReadClip(job, path)) {
-    const String output = FileMakePath(FileRoot(), Synth::CacheWav(job.WithExtension(".wav")));
-    job.Write(output, EncodeSample(*clip, options));
+    job.Write(SamplePath(job.WithExtension(".wav")), EncodeSample(*clip, options));
   }
 }
 
@@ -73,11 +79,24 @@ void ConvertTracks(Job& job) {
   }
 }
 
+/// A bank is a scene source that also makes the files of its synthesised samples.
+void ConvertBank(Job& job) {
+  const auto lock = LockScripts();
+  SceneWriter writer;
+  writer.AddLayoutFolder(job.Input(kLayoutFolder));
+  writer.AddHook("SynthSample.sound", [&job](ComputedField& field) {
+    const String wave = job.Beside(field.Get("file")->Str(0));
+    job.Write(SamplePath(wave), EncodeSample(SynthesizeSound(field.Args())));
+  });
+  CompileScene(writer, job);
+}
+
 }  // namespace
 
 void AddAudioConverters(Toolset& toolset) {
   toolset.converters.push_back({".wav", ConvertWave, kCodeFolder});
   toolset.converters.push_back({".sample", ConvertSample, kCodeFolder});
+  toolset.converters.push_back({".bank", ConvertBank});
   toolset.converters.push_back({".tracks", ConvertTracks, kCodeFolder});
 }
 
