@@ -148,7 +148,7 @@ bool JobTerminateDOCore::ClearSubset(const Ref<DOFilter>& filter, bool waitUntil
 bool JobTerminateDOCore::HandSessionOver() {
   if (Session::GetRole() != Session::kSessionMaster) return true;
   Session* session = Session::GetInstance();
-  if (!Session::IsTerminating() &&
+  if (!Session::IsTerminating() && session->HasMainReference() &&
       (session->MigrationInProgress() ||
        session->AttemptEmigration(DuplicatedObject::SelectNewLocation()))) {
     return false;

@@ -285,6 +285,13 @@ TEST_F(SeveralStations, TheSessionGoesOnOverALossyNetwork) {
   ExpectToGoOnWith(3);
 }
 
+TEST_F(SeveralStations, TheMasterCanLeaveWhenItsSuccessorHasJustDied) {
+  FormSession(4);
+  At(1).Kill();
+  Leave(At(0));
+  ExpectToGoOnWith(2);
+}
+
 TEST_F(SeveralStations, AClientCanLeaveAMasterThatHasJustDied) {
   FormSession(2);
   At(0).Kill();

@@ -2,6 +2,7 @@
 
 #include "middleware/base/SystemError.h"
 #include "middleware/core/Scheduler.h"
+#include "middleware/objects/DOCore.h"
 #include "middleware/objects/DOError.h"
 #include "middleware/objects/ObjectMessages.h"
 #include "middleware/objects/StationBase.h"
@@ -68,6 +69,17 @@ void MigrationContext::ProcessOutcome(DOHandle station, qResult outcome) {
   if (outcome != Success || object.GetMasterStation() == GetTargetStation()) return;
   object.ChangeMasterStation(station, GetSourceStation(), {GetTargetStation(), mNewVersion},
                              nullptr, MasterChange::Migration);
+}
+
+// The duplicas have been told of the lost station as their master, and elect its successor. They
+// would refuse any second attempt, so a station that is leaving just lets go.
+void MigrationContext::ProcessCallCompletion() {
+  const DORef& object = GetTargetObjectRef();
+  if (GetOutcome() == ErrorTargetStationDisconnect && object && object->HasMainReference() &&
+      DOCore::GetInstance()->HasStartedTermination()) {
+    object->RemoveFromStore({}, false, false);
+  }
+  ActiveDOCallContext::ProcessCallCompletion();
 }
 
 void MigrationContext::Trace(uint32_t flags) const {

@@ -23,6 +23,7 @@ class MigrationContext : public ActiveDOCallContext {
   qResult CheckMigration(DOHandle newMaster) const;
   qResult SendCallMessage(Message& message) override;
   void ProcessOutcome(DOHandle station, qResult outcome) override;
+  void ProcessCallCompletion() override;
 
   MasterVersion mNewVersion;
 };
