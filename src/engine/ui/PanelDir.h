@@ -81,7 +81,6 @@ class PanelDir : public RndDir {
   ObjPtrList<UIComponent> mComponents{this};
   ObjPtrList<UITrigger> mTriggers{this};
   ObjPtr<UIComponent> mFocusComponent{this};
-  const Vtn::Object* mFocusObject = nullptr;  ///< The same, still comparable while it dies.
 
   // For an editor, which shows other scenes behind and in front of this one.
   std::vector<FilePath> mBackFiles;

@@ -87,7 +87,6 @@ class UIComponent : public RndDrawable, public RndTransformable, public RndPolla
  private:
   void UpdateResource();
   void FinishResource();
-  void ReleaseResource();
   DataArray* DefaultType() const;
   void FinishSelecting();
 

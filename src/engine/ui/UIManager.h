@@ -117,6 +117,7 @@ class UIManager : public Vtn::Object {
 
   TransitionState mState = kIdle;
   bool mWentBack = false;
+  bool mReportCancels = false;
   ObjPtrList<UIScreen> mPushedScreens{this};
   ObjPtr<UIScreen> mCurrentScreen{this};
   ObjPtr<UIScreen> mTransitionScreen{this};

@@ -51,6 +51,8 @@ class UIResource {
   const FilePath& File() const { return mFile; }
   bool IsValid() const { return !mFile.Empty(); }
 
+  /// Whether its scene has turned out not to load, which has been reported.
+  bool Failed() const { return mFailed; }
   /// Starts to load the scene, unless it is there or has failed before.
   void Load();
   /// Waits for the scene and counts a use of it. False, counting none, when there is no scene.
@@ -82,6 +84,7 @@ class UIResource {
   ObjDirPtr<RndDir> mDir;
   int mUseCount = 0;
   bool mFailed = false;
+  bool mWaiting = false;            ///< PostLoad is on the call stack.
   bool mUsesClassResource = false;  ///< Holds a use of it, for the entries copied from it.
   std::vector<UIMesh> mMeshes;
   std::vector<UIText> mTexts;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -63,8 +64,12 @@ class ListDisplay {
 
  private:
   void CopyTypeMesh(RndMesh& mesh, ObjectDir* dir, const DataArray* entry);
+  /// Whether the spare is among the rows.
+  bool InStep() const { return !mSpareRow && !mRows.empty(); }
+  /// The slot of the first row, which is above the window during a step back.
+  int FirstSlot() const { return InStep() && mStepDirection < 0 ? -1 : 0; }
   void FillAll();
-  void FillElement(ListElement& row, int slot);
+  void FillElement(int slot);
   void PollElements();
   float Fade(float position) const;
   void SetTransPos(RndTransformable& trans, float position) const;
@@ -77,6 +82,7 @@ class ListDisplay {
   void DrawRows(Symbol state, bool highlighted);
   void DrawHighlight(Symbol state);
   void DrawArrow(RndMesh& arrow);
+  std::array<RndMesh*, 3> Decorations() const;
 
   UIList& mList;
   const ListState& mState;

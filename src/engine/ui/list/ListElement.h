@@ -6,14 +6,15 @@
 #include "engine/rnd/scene/RndTransformable.h"
 
 class ListProvider;
+class RndMesh;
 class ListSlot;
 class UIList;
 
 /// One row of a list, which owns it: a slot for each entry of the type's "element".
 class ListElement : public RndTransformable {
  public:
-  /// `dir` has the slots' templates.
-  ListElement(UIList* list, ObjectDir* dir, DataArray* def);
+  /// `dir` has the slots' templates. A slot without one is left out, and with `report` reported.
+  ListElement(UIList* list, ObjectDir* dir, DataArray* def, bool report);
   ~ListElement() override;
 
   void Fill(const ListProvider& provider, int showing, int data);
@@ -38,3 +39,6 @@ class ListElement : public RndTransformable {
   std::vector<std::unique_ptr<ListSlot>> mSlots;
   float mFade = 1;
 };
+
+/// Grows the box, or starts it, round a mesh that has vertices.
+void GrowBox(std::optional<Box>& box, RndMesh* mesh);

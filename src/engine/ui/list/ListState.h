@@ -86,7 +86,7 @@ class ListState : public MsgSource {
   int SelectedDisplay() const { return mCircular ? mNumDisplay / 2 : mSelectedDisplay; }
   int Selected() const { return Display2Showing(SelectedDisplay()); }
   int SelectedData() const { return Display2Data(SelectedDisplay()); }
-  int SelectedNoWrap() const;
+  int SelectedNoWrap() const { return UnwrappedShowing(SelectedDisplay()); }
   /// Jumps, and sends nothing. For a `firstShowing` of kNone the state places the window.
   void SetSelected(int showing, int firstShowing);
   /// Jumps to where scrolling would have brought the window, and sends one "list_scroll".
@@ -119,6 +119,8 @@ class ListState : public MsgSource {
  private:
   bool BuildCircularScroll(int steps, ScrollState& state) const;
   bool BuildLinearScroll(int steps, ScrollState& state) const;
+  /// The showing position of a slot, unwrapped; kNone for an empty slot above or below the rows.
+  int UnwrappedShowing(int display) const;
   /// Ends a scroll at its target.
   void Settle();
   /// Returns whether a row went by.

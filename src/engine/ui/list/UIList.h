@@ -117,7 +117,17 @@ class UIList : public UIComponent, public ListProvider, public ScrollSelect {
   void SetSelectedAux(int value) override { SetSelected(value); }
 
  private:
-  void LoadSettings(BinStream& in, int rev);
+  template <auto kMember>
+  auto& DisplaySetting() {
+    return mDisplay.EditSettings().*kMember;
+  }
+  template <auto kGetter>
+  auto StateSetting() const {
+    return (mListState.*kGetter)();
+  }
+
+  void LoadDisplay(BinStream& in, int rev);
+  void LoadScrolling(BinStream& in, int rev);
   void TakeProvider(ListProvider* provider);
   void RefillNow();
   /// -1, and with `fail` reported, when no row has the symbol.
@@ -147,5 +157,4 @@ class UIList : public UIComponent, public ListProvider, public ScrollSelect {
   std::optional<float> mNextAutoScroll;  ///< In UI seconds.
 
   int mLoadRev = 0;
-  bool mReadingSettings = false;
 };

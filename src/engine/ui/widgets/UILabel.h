@@ -92,6 +92,13 @@ class UILabel : public UIComponent {
   Settings& EditSettings() { return mSettings; }
 
  private:
+  template <auto kMember>
+  auto& Setting() {
+    return mSettings.*kMember;
+  }
+  void ForceUpdate() { LabelUpdate(true); }
+  void Relocalize() { SetTextToken(mSettings.textToken); }
+
   RndFont* StateFont() const;
   void FitText(bool* changed);
   void ScaleToBox();

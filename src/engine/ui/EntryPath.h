@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/os/file/FilePath.h"
+#include "engine/system/DataArray.h"
+
+/// The file that the entry (key path) names, from the folder of the script in which it is written.
+inline FilePath EntryPath(const DataArray* entry) {
+  return FilePath(FileGetPath(entry->File().View()), entry->Str(1));
+}
