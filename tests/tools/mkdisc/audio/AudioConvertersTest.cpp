@@ -1,3 +1,6 @@
+#include <filesystem>
+
+#include "engine/obj/ObjDirPtr.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/stream/Stream.h"
@@ -6,6 +9,7 @@
 #include "engine/synth/voice/SynthSample.h"
 #include "mkdisc/DiscBuilder.h"
 #include "mkdisc/audio/AudioConverters.h"
+#include "platform/machine/Storage.h"
 #include "support/audio/AudioTest.h"
 #include "support/scene/SceneFixture.h"
 
@@ -96,6 +100,32 @@ TEST_F(AudioConvertersTest, SaysWhatIsWrongWithASource) {
     mData.Write("a.tracks", recipe);
     EXPECT_THAT(Build(), ElementsAre(HasSubstr(error)));
   }
+}
+
+TEST_F(AudioConvertersTest, ABankSynthesisesItsCues) {
+  const auto buildBank = [this](const char* layers) {
+    mData.Write("sfx/a.bank", MakeString(R"(#include cue.inc
+      (SynthDir "a") {cue chime (%s) -3})",
+                                         layers));
+    return Build();
+  };
+  std::filesystem::copy(DUVI_DATA_DIR "/layouts", mData.PathOf("layouts"));
+  mData.Write("sfx/cue.inc", *platform::ReadWholeFile(DUVI_DATA_DIR "/sfx/cue.inc"));
+  for (const char* mistake :
+       {"", "(organ 1 A4)", "(sine 1 H4)", "(sine 1)", "(noise 1 (echo 1))"}) {
+    EXPECT_THAT(buildBank(mistake), ElementsAre(HasSubstr("/sfx/"))) << mistake;
+  }
+  ASSERT_THAT(buildBank("(sine 0.3 A4 (hold 1)) (square 0.3 Cs5 (at 0.3) (hold 1) (gain -6))"),
+              IsEmpty());
+
+  ObjDirPtr<ObjectDir> bank;
+  bank.LoadFile(FilePath("sfx/a.vesk"));
+  TheSynth->Play("chime.cue");
+  mAudio.Run(250);
+  EXPECT_NEAR(mAudio.ToneLevel(440), 0.5, 0.02);
+  mAudio.Run(300);
+  EXPECT_NEAR(mAudio.ToneLevel(554.37), 0.25, 0.02);
+  EXPECT_NEAR(mAudio.ToneLevel(3 * 554.37), 0.25 / 3, 0.01);
 }
 
 }  // namespace
