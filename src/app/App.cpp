@@ -12,6 +12,7 @@
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/ui/UIManager.h"
 #include "platform/machine/Clock.h"
 #include "platform/machine/Thread.h"
 #include "platform/window/Window.h"
@@ -41,7 +42,8 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start([&] { SystemInit(options); }, SystemTerminate);
   mSystems.Start([this] { OpenWindow(); }, [this] { CloseWindow(); });
   mSystems.Start([this] { StartRenderer(); }, [this] { StopRenderer(); });
-  // TODO(ui): the splash sequence.
+  mSystems.Start(UIManager::Create, UIManager::Destroy);
+  // TODO(meta): the splash sequence.
   // TODO(play): the users.
   // TODO(net): the network layer.
   // TODO(online): the online service's gateway and the entity uploader.
@@ -64,7 +66,7 @@ void App::StartGame() {
   // TODO(char): CharCache::Init and PrefabChar::Init.
   // TODO(meta): DuviUI and InputMgr::Init.
   // TODO(net): NetSync::Init.
-  // TODO(ui): UIManager::Init, last.
+  mSystems.Start(UIManager::Init, UIManager::Terminate);
 }
 
 void App::OpenWindow() {
@@ -119,14 +121,14 @@ void App::Poll() {
   // TODO(net): the network layer.
   // TODO(online): the gateway and the entity uploader.
   // TODO(net): NetSync::Poll.
-  // TODO(meta): DuviUI::Poll.
+  TheUI->Poll();  // TODO(meta): DuviUI::Poll does this.
   TheTaskMgr->Poll();
 }
 
 void App::Draw() {
   TheRnd->BeginDrawing();
   // TODO(char): the character cache's loading draw.
-  // TODO(meta): the front end's draw.
+  TheUI->Draw();  // TODO(meta): the front end's draw does this.
   if (!TheRnd->AppDraw()) {
     TheRnd->EndWorld();
     TheRnd->DefaultCam()->Select();

@@ -2,13 +2,17 @@
 
 #include "engine/os/InitStack.h"
 #include "engine/synth/Synth.h"
+#include "engine/ui/UIManager.h"
 #include "support/audio/AudioRig.h"
 #include "support/rnd/RndTest.h"
 
 namespace {
 
 /// Each library that has scene classes starts here, after the renderer.
-void StartLibraries(InitStack& libraries) { libraries.Start(SynthInit, SynthTerminate); }
+void StartLibraries(InitStack& libraries) {
+  libraries.Start(SynthInit, SynthTerminate);
+  libraries.Start(UIManager::Create, UIManager::Destroy);
+}
 
 /// In a large table, the entries after the first few are all read alike.
 constexpr size_t kMaxDamagedBytes = 1024;
