@@ -68,6 +68,7 @@ class GemPlayer : public Player, public BeatMatchSink {
 
   bool WasHit(int gem) const { return StateOf(gem).hit; }
   /// Whether it was hit, or skipped by a fill.
+  bool IsGemIgnored(int gem) const { return StateOf(gem).ignored; }
   bool HasDealtWithGem(int gem) const { return StateOf(gem).hit || StateOf(gem).ignored; }
   /// Makes every gem unplayed, and watches from `ms` on.
   void ResetGemStates(float ms);

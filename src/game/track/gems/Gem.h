@@ -15,12 +15,12 @@ class TrackWidget;
 
 /// How a gem can look. The configuration names a widget for each in each lane.
 namespace gem_type {
-Symbol Normal();
-Symbol Star();
-Symbol Unison();
-Symbol Tom();
-Symbol Miss();
-Symbol Invisible();
+inline Symbol Normal() { return "normal"; }
+inline Symbol Star() { return "star"; }
+inline Symbol Unison() { return "unison"; }
+inline Symbol Tom() { return "tom"; }
+inline Symbol Miss() { return "miss"; }
+inline Symbol Invisible() { return "invisible"; }
 }  // namespace gem_type
 
 /// One note of the chart as the track shows it: a widget instance in each of its lanes and, for a
@@ -66,8 +66,6 @@ class Gem {
   bool HasSlot(int slot) const { return mSlots & SlotBit(slot); }
   void AddInstances(Symbol type);
   void AddInstance(Symbol type, int slot);
-  /// In track units from the gem.
-  void ApplyDuration(float startY, float endY);
 
   const GemManager& mManager;
   GameGem mNote;

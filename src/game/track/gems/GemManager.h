@@ -3,7 +3,7 @@
 #include <array>
 #include <bitset>
 #include <deque>
-#include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -16,6 +16,7 @@ class Player;
 class RndDir;
 class TrackDir;
 struct PlayerState;
+struct Transform;
 
 /// Puts one player's chart on a track. It has a Gem for every note, shows those between the two
 /// ends of the track, and turns hits and misses into changes of the gems and events of the now bar.
@@ -50,7 +51,6 @@ class GemManager {
 
   /// Hides the gems before that time; a negative time hides all.
   void SetGemsEnabled(float ms);
-  void SetBonusGems(bool on, const PlayerState& state);
   Symbol GetTypeForGem(int gem) const;
   /// Gives each gem on the track that is still to be played the type that it should have now.
   void UpdateGemStates();
@@ -74,6 +74,8 @@ class GemManager {
   /// Radians about the track's length.
   float SlotRoll(int slot) const { return IsTrackSlot(slot) ? mSlotRolls[slot] : 0; }
   void SetSlotRoll(int slot, float roll);
+  /// Where something lies in a lane, rolled as the lane is.
+  Transform MakeLaneXfm(int slot, float seconds) const;
   /// Lines the lanes up with the smashers.
   void UpdateSlotPositions();
   TrackDir& Dir() const { return *mDir; }
@@ -95,13 +97,13 @@ class GemManager {
   bool IsGem(int gem) const { return gem >= 0 && gem < static_cast<int>(mGems.size()); }
   std::span<Gem> Window() { return std::span(mGems).subspan(mBegin, mEnd - mBegin); }
   Player* GetPlayer() const;
-  bool IsHiddenByFill(const GameGem& note) const;
+  bool IsReplacedByFill(const GameGem& note) const;
   bool IsInvisible(int gem) const;
+  bool IsTom(int gem) const;
   void SetSlotEnabled(int slot, bool enabled);
-  void SetGemTable(Symbol name);
+  std::optional<float> TakeCrash();
 
   void MoveWindow(float ms);
-  void EmptyWindow();
   void PollHitGems(float ms);
 
   TrackDir* mDir;

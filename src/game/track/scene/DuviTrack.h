@@ -9,7 +9,6 @@ class DuviCrowdMeter;
 class DuviPowerMeter;
 class EventTrigger;
 class GemTrackDir;
-class Message;
 class RndDir;
 class StreakMeter;
 class Task;
@@ -151,6 +150,8 @@ class DuviTrack {
   void FireSceneTrigger(std::string_view name);
   /// Whether there is a game mode, and its property is not zero.
   bool GameModeFlag(Symbol property) const;
+  /// Whether the players are one band.
+  static bool IsCoop();
 
  private:
   Vtn::Object* FindGameMode() const;
@@ -161,7 +162,6 @@ class DuviTrack {
   void ShowPlayerIntro();
   void EnableOnPanel();
   void ShowDuviMultiplier();
-  void ShowSoloPercent(int percent);
 
   Symbol mInstrument;
   bool mDisabled = false;

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <array>
-
 #include "game/track/TrackConfig.h"
 #include "game/track/scene/DuviTrack.h"
 #include "game/track/scene/TrackDir.h"
 
+class Message;
 class RndMat;
 class RndMesh;
 class RndPropAnim;
@@ -33,6 +32,11 @@ class GemTrackDir : public TrackDir, public DuviTrack {
   template <class T>
   T* GetObj(Symbol name) {
     return Find<T>(name.View(), false);
+  }
+
+  /// The name of the scene that holds the five smashers of drums, or of guitar and bass.
+  static const char* PlateName(bool drums) {
+    return drums ? "smasher_plate_drum" : "smasher_plate_guitar";
   }
 
   // Its place on the panel
@@ -106,6 +110,9 @@ class GemTrackDir : public TrackDir, public DuviTrack {
   bool IsDrum() const { return Instrument().View() == "drum"; }
   bool IsBass() const { return Instrument().View() == "bass"; }
   bool IsReducedDetail() const;
+  /// Whether the reference is set. The first time that it is not, that is reported.
+  bool Require(const ObjPtrBase& reference, std::string_view property);
+  void FireOwn(const ObjPtr<EventTrigger>& trigger, std::string_view property);
   void LoadOwnObjects(BinStream& in);
   void TurnRotater(float Vector3::*axis, float degrees);
 
@@ -138,6 +145,7 @@ class GemTrackDir : public TrackDir, public DuviTrack {
   ObjPtr<RndDir> mSmasherPlate{this};
   ObjPtr<RndDir> mEffectSelector{this};
   ObjPtr<Task> mEffectHideTask{this};
+  ObjPtr<Task> mRetractTask{this};
   ObjPtr<RndPropAnim> mLodAnim{this};
   ObjPtrList<TrackWidget> mGlowWidgets{this};
 

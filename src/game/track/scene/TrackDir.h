@@ -35,6 +35,14 @@ class TrackDir : public PanelDir {
   void DrawShowing() override;
   void Poll() override;
 
+  /// As Find, but an object that is asked for all through a song is reported only once.
+  template <class T>
+  T* FindPart(std::string_view name) {
+    T* part = Find<T>(name, false);
+    if (!part) ReportOnce(name);
+    return part;
+  }
+
   // Time and space
 
   float SecondsToY(float seconds) const { return seconds * mYPerSecond; }
@@ -68,6 +76,8 @@ class TrackDir : public PanelDir {
   void ToggleRunning();
 
  protected:
+  void ReportOnce(std::string_view missing);
+
   /// These two surround the drawing of the draw group.
   virtual void PreDraw() {}
   virtual void PostDraw() {}
@@ -81,6 +91,7 @@ class TrackDir : public PanelDir {
   float mBottomY = -3;  ///< From the now bar to the near end.
   std::vector<SlotPosition> mSlots;
   bool mWarnOnResort = false;  ///< Scenes carry it, but it has no effect.
+  std::vector<String> mReported;
   int mLoadRev = 0;
 };
 

@@ -1,0 +1,129 @@
+// All that scrolls besides the gems. It is laid out at the far end, half a beat at a time.
+
+#include "engine/beatmatch/chart/FillInfo.h"
+#include "engine/math/SongTime.h"
+#include "engine/obj/TaskMgr.h"
+#include "engine/rnd/trigger/EventTrigger.h"
+#include "game/play/player/Player.h"
+#include "game/play/setup/GameMode.h"
+#include "game/songs/SongDB.h"
+#include "game/track/gems/GemManager.h"
+#include "game/track/gems/GemTrack.h"
+#include "game/track/gems/PracticeRange.h"
+#include "game/track/scene/GemTrackDir.h"
+#include "game/track/scene/SceneEvents.h"
+#include "game/track/scene/TrackWidget.h"
+
+namespace {
+
+constexpr int kStepTicks = kTicksPerBeat / 2;
+
+float SecondsAt(int tick) { return TickToSeconds(static_cast<float>(tick)); }
+
+}  // namespace
+
+void GemTrack::RebuildBeats() {
+  if (!mDir) return;
+  const float bottom = TheTaskMgr->Seconds(TaskMgr::kVideoTime) + mDir->BottomSeconds();
+  mLastBeatTick = std::max(TruncateToInt(MsToTick(kMsPerSecond * bottom)), -1);
+}
+
+void GemTrack::LayOutTo(int topTick) {
+  if (topTick < mLastBeatTick) RebuildBeats();
+  if (topTick <= mLastBeatTick) return;
+  const int first = (mLastBeatTick + kStepTicks) / kStepTicks * kStepTicks;
+  for (int tick = first; tick <= topTick; tick += kStepTicks) LayOutStep(tick);
+  mLastBeatTick = topTick;
+}
+
+void GemTrack::LayOutStep(int tick) {
+  const FillInfo* fills = TheSongDB->GetFillInfo(GetTrackConfig().TrackNum(), tick);
+  const bool codaFill = fills && TheSongDB->IsInCoda(tick) && fills->FillAt(tick, true);
+  if (!codaFill) DrawBarLine(tick);
+  DrawFill(fills, tick, kStepTicks);
+  DrawSolo(tick);
+  DrawFinishLines(tick);
+}
+
+void GemTrack::AddMarker(std::string_view widgetName, float seconds) {
+  auto* widget = mDir->FindPart<TrackWidget>(widgetName);
+  if (widget) widget->AddInstance(mDir->MakeSecondsXfm(seconds), 0);
+}
+
+void GemTrack::DrawBarLine(int tick) {
+  const MBT position = TheSongDB->GetMBT(tick);
+  const char* onBeat = position.beat != 0 ? "bar_beat.wid" : "bar_measure.wid";
+  AddMarker(position.tick != 0 ? "bar_half_beat.wid" : onBeat, SecondsAt(tick));
+}
+
+void GemTrack::DrawSolo(int tick) {
+  int start = 0;
+  int end = 0;
+  const int track = GetTrackConfig().TrackNum();
+  if (!TheSongDB->GetPhraseExtents(kSoloPhrase, track, tick, start, end)) return;
+  auto* mask = mDir->FindPart<TrackWidget>("guitar_solo_mask.wid");
+  if (!mask || (tick - kStepTicks >= start && !mask->Instances().empty())) return;
+  const float seconds = SecondsAt(end) - SecondsAt(start);
+  Transform xfm = mDir->MakeSecondsXfm(SecondsAt(start));
+  xfm.m.y.y = mDir->SecondsToY(seconds);
+  mask->AddInstance(xfm, seconds);
+}
+
+void GemTrack::DrawFinishLines(int tick) {
+  const int next = tick + kStepTicks;
+  const int coda = TheSongDB->GetCodaStartTick();
+  if (tick <= coda && coda < next) AddMarker("finish_line.wid", SecondsAt(coda));
+  if (!TheGameMode->Rules().renderPracticeLoop) return;
+  const PracticeRange range = GetPracticeRange();
+  for (const float ms : {range.startMs, range.endMs}) {
+    if (TickToMs(tick) <= ms && ms < TickToMs(next))
+      AddMarker("finish_line.wid", ms / kMsPerSecond);
+  }
+}
+
+// Fills
+
+void GemTrack::DrawFill(const FillInfo* fills, int tick, int step) {
+  const int next = tick + step;
+  FillExtent fill;
+  if (!fills || !(fills->FillAt(tick, fill, true) || fills->FillAt(next, fill, true))) return;
+  const Player* player = GetPlayer();
+  if (!player || !player->FillsEnabled(fill.start)) return;
+
+  const bool drumFill = GetTrackConfig().IsDrumTrack() && !TheSongDB->IsInCoda(next);
+  if (fill.start < next && (fill.start >= tick || mResetFills)) {
+    RestartFillEffects(drumFill);
+    DrawFillLanes(fill, fills->LanesAt(tick));
+    mResetFills = false;
+  }
+  if (!drumFill || fill.end <= tick || fill.end > next) return;
+  if (TrackWidget* crash = mGemManager->FindWidget(kCrashSlot, "crash")) {
+    crash->AddInstance(mDir->MakeWidgetXfm(kCrashSlot, SecondsAt(fill.end)), 0);
+  }
+}
+
+void GemTrack::RestartFillEffects(bool drumFill) {
+  if (!drumFill) return mDir->ResetCoda();
+  mDir->ResetDrumFill();
+  if (TheGameMode->Rules().isDrumTrainer) {
+    Fire(mDir->GetObj<EventTrigger>("set_drum_fill_complete.trig"));
+  }
+}
+
+void GemTrack::DrawFillLanes(const FillExtent& fill, int lanes) {
+  const float start = SecondsAt(fill.start);
+  for (int slot = 0; slot < kNumTrackSlots; ++slot) {
+    TrackWidget* lane = lanes & SlotBit(slot) ? mGemManager->FindWidget(slot, "mash") : nullptr;
+    if (!lane) continue;
+    lane->Clear();
+    lane->AddInstance(mGemManager->MakeLaneXfm(slot, start), SecondsAt(fill.end) - start);
+  }
+}
+
+void GemTrack::UpdateFills() {
+  if (!HasScene() || !IsDeployingOverdrive()) return;
+  for (int slot = 0; slot < kNumTrackSlots; ++slot) {
+    if (TrackWidget* lane = mGemManager->FindWidget(slot, "mash")) lane->Clear();
+  }
+  if (TrackWidget* crash = mGemManager->FindWidget(kCrashSlot, "crash")) crash->Clear();
+}

@@ -1,0 +1,25 @@
+#include "game/track/scene/SceneEvents.h"
+
+#include "engine/obj/Message.h"
+#include "engine/obj/ObjectDir.h"
+#include "engine/obj/TaskMgr.h"
+#include "engine/rnd/trigger/EventTrigger.h"
+
+void Fire(EventTrigger* trigger) {
+  if (trigger) trigger->Trigger();
+}
+
+void FireRequired(ObjectDir& scene, std::string_view name) { Fire(scene.Find<EventTrigger>(name)); }
+
+void Send(Vtn::Object* target, const Message& msg) {
+  if (target) target->Handle(msg, true);
+}
+
+Task* SendLater(Vtn::Object* target, const Message& msg, float seconds) {
+  if (!target) return nullptr;
+  return TheTaskMgr->Start(std::make_unique<MessageTask>(target, msg), kTaskSeconds, seconds);
+}
+
+void Cancel(Task* task) {
+  if (task) task->Finish();
+}
