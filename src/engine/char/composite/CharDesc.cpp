@@ -1,0 +1,112 @@
+#include "engine/char/composite/CharDesc.h"
+
+#include <bit>
+
+#include "engine/obj/MessageTable.h"
+#include "engine/system/DataRestricted.h"
+#include "engine/system/Debug.h"
+#include "engine/system/SystemConfig.h"
+
+namespace {
+
+int LiteralInt(const DataArray* entry, int index) {
+  return entry && index < entry->Size() && entry->Type(index) == kDataInt ? entry->Int(index) : 0;
+}
+
+/// The position, from `start` on, of the first entry of `list` that has this name; 0 for none.
+int IndexOfEntry(const DataArray* list, Symbol name, int start = 1) {
+  for (int i = start; i < list->Size(); ++i) {
+    if (list->Array(i)->Sym(0) == name) return i;
+  }
+  return 0;
+}
+
+}  // namespace
+
+DataNode CharDesc::Handle(DataArray* msg, bool warn) {
+  static const MessageTable<CharDesc> kMessages{
+      {"get_char_name", &CharDesc::CharName},
+      {"get_char_data", &CharDesc::mData},
+      {"get_gender", &CharDesc::GetGender},
+      {"selected_outfit", &CharDesc::SelectedOutfit},
+  };
+  return kMessages.Dispatch<>(*this, msg, warn);
+}
+
+const DataArray* CharDesc::Required(const DataArray* parent, Symbol key) const {
+  const DataArray* entry = parent ? parent->FindArray(key, false) : nullptr;
+  if (entry && entry->Size() > 1) return entry;
+  Warn("The description of the character \"%s\" has no %s", DebugName(), key);
+  return nullptr;
+}
+
+Symbol CharDesc::SymbolOf(Symbol key) const {
+  const DataArray* entry = Required(mData, key);
+  return entry ? entry->Node(1).LiteralText() : Symbol();
+}
+
+int CharDesc::IntOf(Symbol key) const { return LiteralInt(Required(mData, key), 1); }
+
+float CharDesc::FloatOf(Symbol key) const {
+  const DataArray* entry = Required(mData, key);
+  return entry && entry->Type(1) == kDataFloat ? entry->Float(1) : LiteralInt(entry, 1);
+}
+
+bool CharDesc::Valid() const {
+  if (!mData || !DataIsPlain(mData.Get())) return false;
+  const DataArray* flag = mData->FindArray("valid", false);
+  return !flag || LiteralInt(flag, 1) != 0;
+}
+
+Symbol CharDesc::SelectedOutfit(Symbol category) const {
+  const DataArray* outfits = Required(mData, "outfit");
+  const DataArray* entry = outfits ? Required(outfits, category) : nullptr;
+  return entry ? entry->Node(1).LiteralText() : Symbol();
+}
+
+int CharDesc::OutfitColor(Symbol category, Symbol, int which) const {
+  const DataArray* outfits = Required(mData, "outfit");
+  const DataArray* entry = outfits ? Required(outfits, category) : nullptr;
+  return entry && which >= 0 ? LiteralInt(entry->FindArray("colors", false), which + 1) : 0;
+}
+
+DataArray* CharDesc::OutfitCategories() const {
+  return SystemConfig("objects", "OutfitLoader", "types", GetGender(), "category");
+}
+
+DataArrayPtr CharDesc::TattooPrefabNames() const {
+  return SystemConfig("characters", GetGender(), "tattoos")->Array(1);
+}
+
+int CharDesc::GetCategoryIndex(Symbol category) const {
+  return IndexOfEntry(OutfitCategories(), category);
+}
+
+int CharDesc::GetOutfitIndex(Symbol category, Symbol outfit, int start) const {
+  const DataArray* categories = OutfitCategories();
+  for (int at = std::max(start, 1); (at = IndexOfEntry(categories, category, at)) != 0; ++at) {
+    if (const int index = IndexOfEntry(categories->Array(at)->FindArray("outfits"), outfit)) {
+      return index;
+    }
+  }
+  return 0;
+}
+
+int CharDesc::GetTattooPrefabIndex(Symbol tattoo) const {
+  const DataArrayPtr names = TattooPrefabNames();
+  for (int i = 0; i < names->Size(); ++i) {
+    if (names->Sym(i) == tattoo) return i;
+  }
+  return 0;
+}
+
+int CharDesc::GetAttitudeIndex(int attitude) {
+  const unsigned flags = attitude >> 8 & 0xF;
+  return flags ? std::countr_zero(flags) : 0;
+}
+
+int CharDesc::GetHeightIndex(float height) {
+  int index = 0;
+  for (const float bound : {0.25f, 0.5f, 0.75f, 1.0f}) index += !(height < bound);
+  return index;
+}

@@ -1,0 +1,59 @@
+// How the machines of a session agree on the songs that all of them can play.
+
+#include <algorithm>
+
+#include "game/net/lobby/SessionMgr.h"
+#include "game/net/messages/GameMessages.h"
+#include "game/net/session/NetSession.h"
+#include "game/play/users/DuviUserMgr.h"
+#include "game/songs/SongMgr.h"
+
+namespace {
+
+bool Has(const std::vector<Symbol>& songs, Symbol song) {
+  return std::find(songs.begin(), songs.end(), song) != songs.end();
+}
+
+}  // namespace
+
+bool SongMgr::IsSongShared(Symbol song) const {
+  return !IsDownload(song) || Has(mSharedSongs, song);
+}
+
+void SongMgr::ResetSharedSongs() {
+  mSharedUnlocked.clear();
+  GetRankedSongs(mSharedSongs, true);
+  std::erase_if(mSharedSongs, [this](Symbol song) { return !CheckVersion(song); });
+}
+
+void SongMgr::SendSongsToLeader() {
+  ResetSharedSongs();
+  std::vector<Symbol> songs;
+  GetRankedSongs(songs, true);
+  TheNetSession->SendMsg(TheSessionMgr->GetLeaderNum(),
+                         LocalSongsMsg(TheDuviUserMgr->GetLocalParticipantNums(), songs));
+}
+
+void SongMgr::ProcessRemoteSharedSongs(const std::vector<Symbol>& remote) {
+  std::erase_if(mSharedSongs, [&](Symbol song) { return IsDownload(song) && !Has(remote, song); });
+  AddSharedUnlocked(remote);
+}
+
+void SongMgr::SendSharedSongList() const {
+  std::vector<Symbol> songs = mSharedSongs;
+  for (const Symbol song : mSharedUnlocked) {
+    if (!Has(songs, song)) songs.push_back(song);
+  }
+  TheNetSession->SendMsgToAll(SharedSongsMsg(songs));
+}
+
+void SongMgr::SyncSharedSongs(const std::vector<Symbol>& songs) {
+  mSharedSongs = songs;
+  AddSharedUnlocked(songs);
+}
+
+void SongMgr::AddSharedUnlocked(const std::vector<Symbol>& songs) {
+  for (const Symbol song : songs) {
+    if (IsUnlockable(song) && !Has(mSharedUnlocked, song)) mSharedUnlocked.push_back(song);
+  }
+}
