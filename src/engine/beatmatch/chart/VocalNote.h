@@ -50,6 +50,6 @@ struct VocalPhrase {
   float maxPitch = std::numeric_limits<float>::lowest();
   uint8_t players = 0;  ///< Bit n is singer n.
   bool tambourine = false;
-  float freestylePadMs = 0;  ///< The quiet between the freestyle and the first note.
+  float freestylePadMs = 0;  ///< Set when a freestyle follows singing, not a rest.
   float freestyleMs = 0;     ///< How long the singer may improvise at its start.
 };

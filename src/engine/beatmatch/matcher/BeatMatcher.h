@@ -14,7 +14,7 @@ class BeatMaster;
 class MasterAudio;
 class MercurySwitchFilter;
 class SongData;
-class TrackWatcher;
+class TrackWatcherImpl;
 
 /// Matches one player's input against the chart, and tells its sink and then the mixer how it went.
 /// The player owns it, and makes it before the song loads.
@@ -119,7 +119,9 @@ class BeatMatcher : public TrackWatcherParent, public BeatMatchControllerSink {
   };
 
   /// Null until the chart has loaded.
-  TrackWatcher* CurrentWatcher() const;
+  TrackWatcherImpl* CurrentWatcher() const;
+  /// Tells the current watcher of frets that went down while it was not listening.
+  void HandOverFrets();
   bool IsTrackOfType(int track, BeatmatchTrackType type) const;
   void SetNow(float ms);
   void CheckMercurySwitch(float ms);

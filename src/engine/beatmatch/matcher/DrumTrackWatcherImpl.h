@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/beatmatch/matcher/TrackWatcherImpl.h"
+
+/// Judges a drum kit, where each pad is matched on its own and lane 0 is the kick.
+class DrumTrackWatcherImpl : public TrackWatcherImpl {
+ public:
+  using TrackWatcherImpl::TrackWatcherImpl;
+
+ private:
+  bool JudgeSwing(int slot, bool strum, bool bounce) override;
+  int NextGemAfter(int gem, bool limited) const override;
+  void PollHook(float ms) override;
+  void JumpHook(float ms) override { mNextKickGem = Gems().NumGemsBefore(ChartTime(ms)); }
+
+  /// Of the gems from `first` to `last`, the one that a hit on this pad was meant for.
+  int RelevantGem(int first, int last, int slot) const;
+
+  int mNextKickGem = 0;
+};
+
+/// Adds the drummer's fills and coda, in which every hit plays a sample.
+class DrumFillTrackWatcherImpl : public DrumTrackWatcherImpl {
+ public:
+  using DrumTrackWatcherImpl::DrumTrackWatcherImpl;
+
+ private:
+  void FillSwing(int tick, int slot, int gem, bool fillComplete) override;
+  void CodaSwing(int tick, int slot) override { FillSwing(tick, slot, kNoGem, false); }
+  void RegisterFill(int endTick) override;
+  void ResetFill() override;
+
+  int mFillHits = 0;
+};
