@@ -58,10 +58,10 @@ function(duvi_link_packages target)
       pkg_check_modules(${package} REQUIRED QUIET IMPORTED_TARGET GLOBAL ${package})
     endif()
     target_link_libraries(${target} PRIVATE PkgConfig::${package})
-    # Some packages ask for this macro, which would rule out the precompiled header.
+    # Some packages ask for these macros, which g++ implies and which would rule out the precompiled header.
     get_target_property(options PkgConfig::${package} INTERFACE_COMPILE_OPTIONS)
     if(options)
-      list(REMOVE_ITEM options -D_REENTRANT -pthread)
+      list(REMOVE_ITEM options -D_REENTRANT -D_DEFAULT_SOURCE -D_XOPEN_SOURCE=600 -pthread)
       set_target_properties(PkgConfig::${package} PROPERTIES INTERFACE_COMPILE_OPTIONS "${options}")
     endif()
   endforeach()

@@ -115,7 +115,7 @@ class DiscBuilder {
   void Run(Task& task) const {
     const Converter& converter = *task.converter;
     Job job(task.source, mOptions.dataFolder, mOptions.discFolder);
-    job.Input(converter.codeFolder.empty()
+    job.Input(converter.codeFolder.empty() || mOptions.codeFolder.empty()
                   ? mOptions.program
                   : FileMakePath(mOptions.codeFolder, converter.codeFolder));
     converter.convert(job);

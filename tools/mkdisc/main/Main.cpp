@@ -10,6 +10,7 @@
 #include "mkdisc/audio/AudioConverters.h"
 #include "mkdisc/fonts/FontConverters.h"
 #include "mkdisc/shapes/ShapeReader.h"
+#include "mkdisc/song/SongConverters.h"
 #include "mkdisc/textures/TextureWriter.h"
 #include "platform/machine/Storage.h"
 
@@ -20,6 +21,7 @@ mkdisc::Toolset MakeToolset() {
   mkdisc::Toolset toolset;
   mkdisc::AddAudioConverters(toolset);
   mkdisc::AddFontConverters(toolset);
+  mkdisc::AddSongConverters(toolset);
   mkdisc::AddTextureConverters(toolset);
   toolset.hooks["Mesh.shape"] = mkdisc::SetMeshShape;
   return toolset;
@@ -28,14 +30,14 @@ mkdisc::Toolset MakeToolset() {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 4) {
-    std::fputs("usage: mkdisc DATA_FOLDER DISC_FOLDER CONVERTER_CODE_FOLDER\n", stderr);
+  if (argc != 3 && argc != 4) {
+    std::fputs("usage: mkdisc DATA_FOLDER DISC_FOLDER [CONVERTER_CODE_FOLDER]\n", stderr);
     return EXIT_FAILURE;
   }
   const mkdisc::BuildOptions options{
       .dataFolder = platform::AbsolutePath(argv[1]),
       .discFolder = platform::AbsolutePath(argv[2]),
-      .codeFolder = platform::AbsolutePath(argv[3]),
+      .codeFolder = argc == 4 ? platform::AbsolutePath(argv[3]) : "",
       .program = platform::AbsolutePath(argv[0]),
       .threads = std::max<int>(1, std::thread::hardware_concurrency()),
   };

@@ -80,9 +80,9 @@ std::vector<uint8_t> ImageFile(const RndBitmap& bitmap) {
 }
 
 /// "a.svg" and "a.dxt.svg" are known to scenes as "a.png", and "a.bmp.svg" as "a.bmp".
-void WriteTexture(Job& job, std::string_view pictureFile) {
-  std::optional<Image> image = DecodeImage(pictureFile);
-  if (!image) return job.Fail("not a picture that can be read");
+void ConvertPicture(Job& job) {
+  std::optional<Image> image = ReadPicture(job, job.Source());
+  if (!image) return;
 
   String name = job.WithExtension("");
   const bool compressed = FileGetExt(name) == "dxt";
@@ -92,16 +92,6 @@ void WriteTexture(Job& job, std::string_view pictureFile) {
   job.Write(FileMakePath(FileRoot(), CacheResource(name, result)),
             TextureBytes(std::move(*image),
                          compressed ? TextureFormat::kCompressed : TextureFormat::kTrueColor));
-}
-
-void ConvertPicture(Job& job) {
-  if (const std::optional<String> bytes = job.Read(job.Source())) WriteTexture(job, *bytes);
-}
-
-void ConvertDrawing(Job& job) {
-  const auto picture = platform::RunProgram({"rsvg-convert", "--", job.Input(job.Source())});
-  if (!picture) return job.Fail("rsvg-convert could not draw it");
-  WriteTexture(job, *picture);
 }
 
 }  // namespace
@@ -115,6 +105,15 @@ std::optional<Image> DecodeImage(std::string_view bytes) {
   if (!decoded) return std::nullopt;
   image.pixels.resize(static_cast<size_t>(image.width) * image.height);
   std::memcpy(BytesOf(image), decoded.get(), image.pixels.size() * kChannels);
+  return image;
+}
+
+std::optional<Image> ReadPicture(Job& job, std::string_view path) {
+  const std::optional<String> bytes =
+      path.ends_with(".svg") ? platform::RunProgram({"rsvg-convert", "--", job.Input(path)})
+                             : job.Read(path);
+  std::optional<Image> image = bytes ? DecodeImage(*bytes) : std::nullopt;
+  if (!image) job.Fail(MakeString("%s is not a picture that can be read", path));
   return image;
 }
 
@@ -132,7 +131,7 @@ std::vector<uint8_t> TextureBytes(Image image, TextureFormat format) {
 }
 
 void AddTextureConverters(Toolset& toolset) {
-  toolset.converters.push_back({".svg", &ConvertDrawing, "textures"});
+  toolset.converters.push_back({".svg", &ConvertPicture, "textures"});
   toolset.converters.push_back({".png", &ConvertPicture, "textures"});
   toolset.converters.push_back({".jpg", &ConvertPicture, "textures"});
 }

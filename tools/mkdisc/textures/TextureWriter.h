@@ -11,6 +11,7 @@
 
 namespace mkdisc {
 
+class Job;
 struct Toolset;
 
 /// Rows of pixels from the top, with alpha that is not multiplied in.
@@ -24,6 +25,9 @@ enum class TextureFormat { kTrueColor, kCompressed };
 
 /// The contents of a PNG or JPEG file; nothing when they are neither.
 std::optional<Image> DecodeImage(std::string_view bytes);
+
+/// An SVG, PNG or JPEG file that the job depends on. One that cannot be read fails the job.
+std::optional<Image> ReadPicture(Job& job, std::string_view path);
 
 /// An image file in a tiled layout. The picture is stretched where its sides do not suit that.
 std::vector<uint8_t> TextureBytes(Image image, TextureFormat format);

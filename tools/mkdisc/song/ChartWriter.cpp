@@ -1,0 +1,206 @@
+#include "mkdisc/song/ChartWriter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "mkdisc/song/Gems.h"
+
+namespace mkdisc {
+namespace {
+
+// What the keys of a chart mean.
+constexpr int kDownbeatKey = 12;
+constexpr int kBeatKey = 13;
+constexpr int kFirstGemKey = 60;  ///< Each level has the octave above the last.
+constexpr int kTambourineKey = 96;
+constexpr int kSoloKey = 103;
+constexpr int kFirstPlayerKey = 105;
+constexpr int kEnergyKey = 116;
+constexpr int kFirstFillKey = 120;
+constexpr int kNumLanes = 5;
+
+constexpr int kShortNote = kBeatTicks / 8;
+
+using Bytes = std::vector<uint8_t>;
+
+void AppendNumber(Bytes& out, uint32_t value, int bytes) {
+  while (bytes-- > 0) out.push_back(value >> 8 * bytes);
+}
+
+void AppendVariableNumber(Bytes& out, uint32_t value) {
+  for (int shift = 21; shift > 0; shift -= 7) {
+    if (value >> shift) out.push_back(0x80 | value >> shift);
+  }
+  out.push_back(value & 0x7F);
+}
+
+void AppendChunk(Bytes& out, std::string_view id, const Bytes& data) {
+  out.insert(out.end(), id.begin(), id.end());
+  AppendNumber(out, data.size(), 4);
+  out.insert(out.end(), data.begin(), data.end());
+}
+
+/// Takes its events in any order.
+class MidiTrack {
+ public:
+  enum Meta : uint8_t {
+    kText = 1,
+    kName = 3,
+    kLyric = 5,
+    kEnd = 0x2F,
+    kTempo = 0x51,
+    kMeter = 0x58
+  };
+
+  explicit MidiTrack(std::string_view name) { AddText(0, kName, name); }
+
+  void AddMeta(int tick, Meta type, const Bytes& data) {
+    Bytes bytes{0xFF, type};
+    AppendVariableNumber(bytes, data.size());
+    bytes.insert(bytes.end(), data.begin(), data.end());
+    mEvents.push_back({tick, 1, std::move(bytes)});
+  }
+  void AddText(int tick, Meta type, std::string_view text) {
+    AddMeta(tick, type, Bytes(text.begin(), text.end()));
+  }
+  void AddNote(TickSpan span, int key) {
+    mEvents.push_back({span.start, 2, {0x90, static_cast<uint8_t>(key), 100}});
+    mEvents.push_back({span.end, 0, {0x80, static_cast<uint8_t>(key), 0}});
+  }
+
+  void AppendTo(Bytes& file) {
+    std::stable_sort(mEvents.begin(), mEvents.end(), [](const Event& a, const Event& b) {
+      return std::pair(a.tick, a.order) < std::pair(b.tick, b.order);
+    });
+    AddMeta(mEvents.back().tick, kEnd, {});
+    Bytes data;
+    int tick = 0;
+    for (const Event& event : mEvents) {
+      AppendVariableNumber(data, event.tick - std::exchange(tick, event.tick));
+      data.insert(data.end(), event.bytes.begin(), event.bytes.end());
+    }
+    AppendChunk(file, "MTrk", data);
+  }
+
+ private:
+  struct Event {
+    int tick;
+    int order;  ///< Within a tick: notes end, then texts, then notes begin.
+    Bytes bytes;
+  };
+
+  std::vector<Event> mEvents;
+};
+
+MidiTrack TempoTrack(const Score& score) {
+  MidiTrack track("TEMPO");
+  track.AddMeta(0, MidiTrack::kMeter, {4, 2, 24, 8});
+  float tempo = 0;
+  for (const Section& section : score.sections) {
+    if (std::exchange(tempo, section.beatsPerMinute) == section.beatsPerMinute) continue;
+    Bytes microseconds;
+    AppendNumber(microseconds, std::lround(60e6 / tempo), 3);
+    track.AddMeta(section.span.start, MidiTrack::kTempo, microseconds);
+  }
+  return track;
+}
+
+MidiTrack BeatTrack(const Score& score) {
+  MidiTrack track("BEAT");
+  for (int tick = 0; tick < score.EndTick(); tick += kBeatTicks) {
+    track.AddNote({tick, tick + kShortNote}, tick % kBarTicks == 0 ? kDownbeatKey : kBeatKey);
+  }
+  return track;
+}
+
+MidiTrack EventTrack(const Score& score) {
+  MidiTrack track("EVENTS");
+  // The first section is the count-in.
+  for (const Section& section : std::span(score.sections).subspan(1)) {
+    if (&section == &score.sections[1]) {
+      track.AddText(section.span.start, MidiTrack::kText, "[music_start]");
+    }
+    track.AddText(section.span.start, MidiTrack::kText, MakeString("[section %s]", section.name));
+    if (section.coda) track.AddText(section.span.start, MidiTrack::kText, "[coda]");
+  }
+  track.AddText(score.EndTick(), MidiTrack::kText, "[end]");
+  return track;
+}
+
+void AddTurn(MidiTrack& track, TickSpan span, int turn) {
+  for (const int player : {1, 2}) {
+    if (turn == 0 || turn == player) track.AddNote(span, kFirstPlayerKey + player - 1);
+  }
+}
+
+MidiTrack GemTrack(const Score& score, Part which, std::string_view name) {
+  const PartScore& part = score.parts[which];
+  MidiTrack track(name);
+  for (int level = 0; level < kNumLevels; ++level) {
+    const auto gemsOf = which == kDrum ? DrumGems : GuitarGems;
+    for (const Gem& gem : gemsOf(part, Level{level})) {
+      track.AddNote({gem.tick, gem.tick + gem.length}, kFirstGemKey + 12 * level + gem.lane);
+    }
+  }
+  for (const Section& section : score.sections) AddTurn(track, section.span, section.turn);
+  for (const TickSpan span : part.solos) track.AddNote(span, kSoloKey);
+  for (const TickSpan span : part.energy) track.AddNote(span, kEnergyKey);
+  for (const TickSpan span : part.fills) {
+    for (int lane = 0; lane < kNumLanes; ++lane) track.AddNote(span, kFirstFillKey + lane);
+  }
+  return track;
+}
+
+int TurnAt(const Score& score, int tick) {
+  for (const Section& section : score.sections) {
+    if (section.span.Contains(tick)) return section.turn;
+  }
+  return 0;
+}
+
+/// Each figure is a phrase.
+MidiTrack VocalTrack(const Score& score) {
+  const PartScore& part = score.parts[kVocals];
+  MidiTrack track("PART VOCALS");
+  for (const Figure& figure : part.figures) {
+    if (figure.notes.empty()) continue;
+    for (const Note& note : figure.notes) {
+      if (figure.tambourine) {
+        track.AddNote({note.tick, note.tick + kShortNote}, kTambourineKey);
+      } else {
+        track.AddText(note.tick, MidiTrack::kLyric, note.syllable);
+        track.AddNote({note.tick, note.tick + note.length - kShortNote}, note.keys[0]);
+      }
+    }
+    const TickSpan phrase{figure.notes.front().tick,
+                          figure.notes.back().tick + figure.notes.back().length};
+    AddTurn(track, phrase, TurnAt(score, phrase.start));
+    for (const TickSpan span : part.energy) {
+      if (span.Contains(phrase.start)) track.AddNote(phrase, kEnergyKey);
+    }
+  }
+  return track;
+}
+
+}  // namespace
+
+std::vector<uint8_t> ChartBytes(const Score& score) {
+  std::array tracks{TempoTrack(score),
+                    GemTrack(score, kDrum, "PART DRUMS"),
+                    GemTrack(score, kBass, "PART BASS"),
+                    GemTrack(score, kGuitar, "PART GUITAR"),
+                    VocalTrack(score),
+                    EventTrack(score),
+                    BeatTrack(score)};
+  constexpr int kSimultaneousTracks = 1;
+  Bytes header;
+  for (const int field : {kSimultaneousTracks, static_cast<int>(tracks.size()), kBeatTicks}) {
+    AppendNumber(header, field, 2);
+  }
+  Bytes file;
+  AppendChunk(file, "MThd", header);
+  for (MidiTrack& track : tracks) track.AppendTo(file);
+  return file;
+}
+
+}  // namespace mkdisc

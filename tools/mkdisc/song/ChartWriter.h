@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "mkdisc/song/Score.h"
+
+namespace mkdisc {
+
+/// The song's chart, as a standard MIDI file.
+std::vector<uint8_t> ChartBytes(const Score& score);
+
+}  // namespace mkdisc

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "mkdisc/audio/AudioClip.h"
+#include "mkdisc/song/Score.h"
+
+namespace mkdisc {
+
+/// The sound of one instrument, or of the backing: one channel or two.
+struct Stem {
+  Symbol instrument;
+  AudioClip clip;
+};
+
+/// Plays each part with the sound font, and sets the levels so that together they are loud and
+/// never clip. Nothing when the sound font cannot be read.
+std::optional<std::vector<Stem>> RecordScore(const Score& score, const String& soundFont);
+
+}  // namespace mkdisc

@@ -1,0 +1,131 @@
+#include "mkdisc/song/SongConverters.h"
+
+#include "engine/os/file/Path.h"
+#include "engine/system/DataFile.h"
+#include "engine/system/TextStream.h"
+#include "mkdisc/Converter.h"
+#include "mkdisc/audio/MoggWriter.h"
+#include "mkdisc/song/ChartWriter.h"
+#include "mkdisc/song/Recording.h"
+#include "mkdisc/textures/TextureWriter.h"
+
+namespace mkdisc {
+namespace {
+
+constexpr char kCodeFolder[] = "song";
+constexpr char kSoundFont[] = "/usr/share/sounds/sf2/FluidR3_GM.sf2";
+
+/// What a record says unless its source says otherwise.
+constexpr char kRecordDefaults[] = R"(
+    (format 2) (master TRUE) (anim_tempo 32) (song_scroll_speed 2300) (preview 30000 60000)
+    (bank "sfx/song_bank.vesk"))";
+
+bool IsPlayed(Symbol instrument) {
+  return instrument == "drum" || instrument == "bass" || instrument == "guitar" ||
+         instrument == "vocals";
+}
+
+/// The block that tells the game which channel is whose.
+DataArrayPtr AudioBlock(const String& root, const std::vector<Stem>& stems) {
+  const DataArrayPtr tracks = DataArray::New();
+  const DataArrayPtr pans = DataArray::New();
+  const DataArrayPtr cores = DataArray::New();
+  for (const Stem& stem : stems) {
+    const DataArrayPtr channels = DataArray::New();
+    const int count = std::ssize(stem.clip.channels);
+    for (int i = 0; i < count; ++i) {
+      channels->Append(pans->Size());
+      pans->Append(count == 1 ? 0.0f : i == 0 ? -1.0f : 1.0f);
+      // Only the guitar goes through the effects.
+      cores->Append(stem.instrument == "guitar" ? 1 : -1);
+    }
+    if (IsPlayed(stem.instrument)) tracks->Append(DataArray::Of({stem.instrument, channels}));
+  }
+  const auto entry = [](Symbol key, const DataNode& value) { return DataArray::Of({key, value}); };
+  return DataArray::Of({Symbol("song"), entry("name", root), entry("midi_file", root + ".mid"),
+                        entry("tracks", tracks), entry("pans", pans),
+                        entry("vols", DataArray::New(pans->Size())), entry("cores", cores)});
+}
+
+void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& stems) {
+  const String root = job.WithExtension("");
+  const DataArrayPtr record = source->FindArray("record")->Clone();
+  record->Node(0) = Symbol(FileGetName(root));
+  record->Append(AudioBlock(root, stems));
+  record->Append(
+      DataArray::Of({Symbol("album_art"), source->FindArray("cover", false) != nullptr}));
+  DataMergeTags(record, DataReadString(kRecordDefaults));
+  StringStream text;
+  record->Print(text, kDataArray, false);
+  job.Write(job.Beside("songs.dta"), text.Str());
+}
+
+void WriteAudio(Job& job, std::vector<Stem> stems) {
+  AudioClip all{stems[0].clip.sampleRate};
+  for (Stem& stem : stems) {
+    if (stem.clip.sampleRate != all.sampleRate) return job.Fail("The tracks differ in sample rate");
+    for (std::vector<float>& channel : stem.clip.channels)
+      all.channels.push_back(std::move(channel));
+  }
+  const auto bytes = EncodeMogg(all);
+  if (!bytes) return job.Fail("The tracks cannot be encoded");
+  job.Write(job.WithExtension(".mogg"), *bytes);
+}
+
+/// All of a song but its chart.
+void WriteSong(Job& job, const DataArray* source, std::vector<Stem> stems) {
+  const String base = FileGetBase(job.Source());
+  WriteRecord(job, source, stems);
+  WriteAudio(job, std::move(stems));
+  if (const DataArray* cover = source->FindArray("cover", false)) {
+    if (std::optional<Image> image = ReadPicture(job, job.Beside(cover->Str(1)))) {
+      job.Write(job.Beside(MakeString("gen/%s_nomip_keep.bmp_wii", base)),
+                TextureBytes(std::move(*image), TextureFormat::kTrueColor));
+    }
+  }
+  // Every moment of the vocals weighs the same, and there is no recorded speech to compare with.
+  constexpr uint8_t kEvenWeights[] = {0};
+  constexpr uint8_t kNoSpeech[] = {'P', 2, 60, 0};
+  job.Write(job.Beside(MakeString("gen/%s_weights.bin", base)), kEvenWeights);
+  job.Write(job.WithExtension(".pan"), kNoSpeech);
+}
+
+void ConvertScore(Job& job) {
+  const DataArrayPtr source = job.ReadData(job.Source());
+  const Score score = ReadScore(source);
+  if (score.sections.size() < 2) job.Fail("A score needs a count-in and a section");
+  if (job.Failed()) return;
+  job.Write(job.WithExtension(".mid"), ChartBytes(score));
+  std::optional<std::vector<Stem>> stems = RecordScore(score, job.Input(kSoundFont));
+  if (!stems) return job.Fail(MakeString("Cannot read the sound font %s", kSoundFont));
+  WriteSong(job, source, std::move(*stems));
+}
+
+void ConvertSong(Job& job) {
+  const DataArrayPtr source = job.ReadData(job.Source());
+  std::vector<Stem> stems;
+  for (const DataNode& node : source->FindArray("tracks")->Nodes(1)) {
+    const DataArrayPtr track = node.Array(source);
+    const String file = job.Read(job.Beside(track->Str(1))).value_or("");
+    std::optional<AudioClip> clip =
+        DecodeAudio({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+    if (!clip || clip->channels.size() > 2) {
+      return job.Fail(MakeString("%s is no mono or stereo WAVE or Ogg file", track->Str(1)));
+    }
+    stems.push_back({track->Sym(0), std::move(*clip)});
+  }
+  if (stems.empty()) job.Fail("A song needs at least one track");
+  const std::optional<String> chart = job.Read(job.Beside(source->Find<String>("chart")));
+  if (job.Failed()) return;
+  job.Write(job.WithExtension(".mid"), *chart);
+  WriteSong(job, source, std::move(stems));
+}
+
+}  // namespace
+
+void AddSongConverters(Toolset& toolset) {
+  toolset.converters.push_back({".score", ConvertScore, kCodeFolder});
+  toolset.converters.push_back({".song", ConvertSong, kCodeFolder});
+}
+
+}  // namespace mkdisc
