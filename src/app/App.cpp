@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/beatmatch/BeatMatch.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/movie/Movie.h"
 #include "engine/rnd/scene/RndCam.h"
@@ -52,7 +53,7 @@ void App::StartEngine(const SystemOptions& options) {
                  Movie::Terminate);
   mSystems.Start([this] { LoadCommonBank(); }, [this] { mCommonBank.Reset(); });
   // TODO(char): CharInit.
-  // TODO(beatmatch): BeatMatchInit.
+  mSystems.Start(BeatMatchInit, BeatMatchTerminate);
   // TODO(track): TrackInit.
   // TODO(world): WorldInit.
 }

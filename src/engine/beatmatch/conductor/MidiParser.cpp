@@ -107,7 +107,7 @@ DataNode MidiParser::Handle(DataArray* msg, bool warn) {
       {"sec_offset_all", [](MidiParser& self, float seconds) { self.mEvents.SecOffset(seconds); }},
       {"debug_draw", &MidiParser::DebugDraw},
   };
-  return kMessages.Dispatch<MsgSource>(*this, msg, warn);
+  return kMessages.Dispatch<Vtn::Object, MsgSource>(*this, msg, warn);
 }
 
 bool MidiParser::SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) {
