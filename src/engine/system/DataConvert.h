@@ -14,7 +14,7 @@ struct DataConvert<T> {
 };
 
 template <class T>
-requires std::is_enum_v<T>
+  requires std::is_enum_v<T>
 struct DataConvert<T> {
   static T From(const DataNode& node, const DataArray* source) {
     // Braces compile only for an enumeration with a fixed type, which can hold any number.
@@ -61,7 +61,8 @@ struct DataConvert<DataArrayPtr> {
 
 /// An object, or an interface that an object implements; null for one of another class.
 template <class T>
-requires std::is_polymorphic_v<T> &&(!std::is_base_of_v<DataShared, T>)struct DataConvert<T*> {
+  requires std::is_polymorphic_v<T> && (!std::is_base_of_v<DataShared, T>)
+struct DataConvert<T*> {
   static T* From(const DataNode& node, const DataArray* source) { return node.Obj<T>(source); }
 };
 

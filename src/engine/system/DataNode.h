@@ -70,8 +70,8 @@ class DataNode {
  public:
   constexpr DataNode() = default;
   template <class T>
-  requires std::integral<T> || std::is_enum_v<T> DataNode(T value)
-      : mValue{.integer = static_cast<int32_t>(value)} {}
+    requires std::integral<T> || std::is_enum_v<T>
+  DataNode(T value) : mValue{.integer = static_cast<int32_t>(value)} {}
   template <std::floating_point T>
   DataNode(T value) : mValue{.real = static_cast<float>(value)}, mType(kDataFloat) {}
   DataNode(Symbol value) : mValue{.symbol = value}, mType(kDataSymbol) {}

@@ -17,7 +17,8 @@ struct FormatArg {
       : kind(std::is_signed_v<T> ? Kind::kSigned : Kind::kUnsigned),
         integer(static_cast<int64_t>(value)) {}
   template <class T>
-  requires std::is_enum_v<T> FormatArg(T value) : integer(static_cast<int64_t>(value)) {}
+    requires std::is_enum_v<T>
+  FormatArg(T value) : integer(static_cast<int64_t>(value)) {}
   FormatArg(double value) : kind(Kind::kFloat), real(value) {}
   FormatArg(std::string_view value) : kind(Kind::kText), text(value) {}
   FormatArg(const String& value) : kind(Kind::kText), text(value) {}

@@ -77,14 +77,14 @@ class ByteStream : public RootObject {
   bool ExtractString(String* text, uint32_t maxLength = kMaxStringSize);
 
   template <class T>
-  requires WireValue<T> || std::same_as<T, bool> || std::same_as<T, Time> ByteStream& operator<<(
-      T value) {
+    requires WireValue<T> || std::same_as<T, bool> || std::same_as<T, Time>
+  ByteStream& operator<<(T value) {
     Append(value);
     return *this;
   }
   template <class T>
-  requires WireValue<T> || std::same_as<T, bool> || std::same_as<T, Time> ByteStream& operator>>(
-      T& value) {
+    requires WireValue<T> || std::same_as<T, bool> || std::same_as<T, Time>
+  ByteStream& operator>>(T& value) {
     Extract(&value);
     return *this;
   }

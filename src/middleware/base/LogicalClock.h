@@ -8,7 +8,8 @@ namespace Dideze {
 /// A counter that wraps, such as a sequence number or a version. Two values are compared by the
 /// shorter way round, so the order holds only among values less than half the range apart.
 template <std::unsigned_integral T>
-requires(sizeof(T) < sizeof(int)) class LogicalClockTmpl {
+  requires(sizeof(T) < sizeof(int))
+class LogicalClockTmpl {
  public:
   constexpr LogicalClockTmpl() = default;
   constexpr explicit LogicalClockTmpl(T value) : mValue(value) {}

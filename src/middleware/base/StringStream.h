@@ -26,7 +26,8 @@ class StringStream {
     return manipulator(*this);
   }
   template <std::integral T>
-  requires(!std::same_as<T, bool>) StringStream& operator<<(T number) {
+    requires(!std::same_as<T, bool>)
+  StringStream& operator<<(T number) {
     return StreamNumber(number);
   }
 
