@@ -55,7 +55,7 @@ class SessionMgr : public MsgSource {
   void Poll();
 
   /// The outcome is an "add_local_user_result_msg". For the first user that takes a few frames,
-  /// which "wait_for_session" announces; add nobody else until then.
+  /// which "wait_for_session" announces, and anybody else is refused meanwhile.
   void AddLocalUser(DuviUser* user);
   void RemoveLocalPlayer(int player);
 
@@ -89,6 +89,9 @@ class SessionMgr : public MsgSource {
   void ReaddPlayers(const SavePlayer& first);
   void FinishFirstJoin(const SavePlayer& first);
   void ReportResult(DuviUser* added);
+  void ChooseLeader(const DuviUser& host);
+  /// Waits for the session's `answer`.
+  void StartJoining(const SavePlayer& player, Symbol answer);
   /// Ends the wait for the session's answer, and gives whom it was for.
   SavePlayer StopJoining();
 

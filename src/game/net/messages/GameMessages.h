@@ -106,12 +106,13 @@ struct LocalSongsMsg : NetMessage {
 
 /// The songs that all machines have, from the leader.
 struct SharedSongsMsg : NetMessage {
-  NET_MESSAGE(SharedSongsMsg, Packed(songs))
+  NET_MESSAGE(SharedSongsMsg, PackedUnless(oversized, songs))
   explicit SharedSongsMsg(std::vector<Symbol> songs) : songs(std::move(songs)) {}
   bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 
   std::vector<Symbol> songs;
+  bool oversized = false;  ///< The band cannot go on without a list, so this ends the session.
 };
 
 /// The battles that one machine rules out, for the leader.

@@ -22,4 +22,12 @@ NetBlob ReadPackedBlock(BinStream& in) {
   return {};
 }
 
+bool SkipOversizedBlock(BinStream& in) {
+  const int start = in.Tell();
+  in.Skip(sizeof(int32_t));
+  const bool oversized = in.Get<int32_t>() > kMaxPackedBytes;
+  in.Seek(oversized ? in.Size() : start);
+  return oversized;
+}
+
 }  // namespace net_payload

@@ -103,6 +103,26 @@ struct Packed {
 template <class... Fields>
 Packed(Fields&&...) -> Packed<Fields...>;
 
+/// Whether the packed block that comes next is too large; if so, the rest of the stream is skipped.
+bool SkipOversizedBlock(BinStream& in);
+
+/// A message's last field, packed, where the receiver is to learn that it was too large.
+template <class Flag, class Field>
+struct PackedUnless {
+  PackedUnless(Flag& flag, Field& field) : oversized(flag), value(field) {}
+  Flag& oversized;
+  Field& value;
+
+  friend BinStream& operator<<(BinStream& out, PackedUnless self) {
+    return out << Packed(self.value);
+  }
+  friend BinStream& operator>>(BinStream& in, PackedUnless self) {
+    self.oversized = SkipOversizedBlock(in);
+    if (!self.oversized) Read(in, Packed(self.value));
+    return in;
+  }
+};
+
 }  // namespace net_payload
 
 /// Declares how a plain record inside a payload travels: its fields, in order.

@@ -111,6 +111,8 @@ class NetSession : public MsgSource {
 
   bool IsHostMachine(uint32_t machine) const;
   bool IsPlayerOf(int player, uint32_t machine) const;
+  /// False too when the machine has no player at all.
+  bool ArePlayersOf(std::span<const int> players, uint32_t machine) const;
   bool HasPlayerOn(uint32_t machine) const;
   /// The machine has left, and its players with it.
   void RemoveClient(uint32_t machine);

@@ -69,6 +69,11 @@ bool NetSession::IsPlayerOf(int player, uint32_t machine) const {
   return HasPlayer(player) && Net::GetUser(player)->MachineID() == machine;
 }
 
+bool NetSession::ArePlayersOf(std::span<const int> players, uint32_t machine) const {
+  return HasPlayerOn(machine) &&
+         std::ranges::all_of(players, [&](int player) { return IsPlayerOf(player, machine); });
+}
+
 bool NetSession::HasPlayerOn(uint32_t machine) const {
   return std::ranges::any_of(mPlayers, [&](int player) { return IsPlayerOf(player, machine); });
 }

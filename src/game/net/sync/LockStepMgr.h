@@ -27,7 +27,7 @@ class LockStepMgr : public Vtn::Object {
   void OnEndLockMsg() { ReleaseLockFromUser(); }
 
  private:
-  void RemoveUserFromWaitList(int player);
+  void RemoveFromWaitList(std::span<const int> players);
   void ReleaseLock();
   void ReleaseLockFromUser();
   bool OnRemotePlayerLeft(int player);

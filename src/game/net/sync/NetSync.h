@@ -18,7 +18,7 @@ struct UIComponentSelectMsg;
 /// Moves the front ends of a session together. The leader's machine decides each change of screen,
 /// and all hold the new screen until every player has loaded it; focus, selections and scrolling
 /// are mirrored too. The front end's root passes it the interface's messages, and scripts know it
-/// as "net_sync". While it is not enabled, which is how it starts, it leaves requests to the UI.
+/// as "net_sync". Without a leader, or while it is not enabled, it leaves requests to the UI.
 class NetSync : public Vtn::Object {
  public:
   /// What a player's machine owes before the running transition may finish.
@@ -89,7 +89,10 @@ class NetSync : public Vtn::Object {
   /// `Request` is the net message that carries the script's request to the other machines.
   template <class Request>
   DataNode OnTransition(DataArray* msg);
-  DataNode Lead(const StartTransitionMsg& request, DataArray* msg);
+  /// The answer to a request that is not to be carried out here.
+  std::optional<DataNode> Decline(bool knownToUI, bool forced) const;
+  /// Carries out a request here, and has the other machines follow.
+  void Lead(const StartTransitionMsg& request, DataArray* msg, bool knownToUI);
   void SendTransitionMsg(const StartTransitionMsg& msg);
   void StartNetWaiting(WaitType type, bool force);
   /// Whether a player here has yet to report that.

@@ -4,6 +4,7 @@
 
 #include "engine/beatmatch/TrackType.h"
 #include "engine/os/user/User.h"
+#include "game/net/sync/NetUIState.h"
 #include "game/play/users/Slot.h"
 
 class CharData;
@@ -11,9 +12,6 @@ class GameplayOptions;
 class Player;
 class TourCharLocal;
 class Track;
-
-/// Whether a user's screens follow those of the rest of the session.
-enum NetUIState : int { kNetUIDisabled, kNetUIEnabled };
 
 /// One of the four members that a band can have, on this machine or another: its part, difficulty,
 /// controller and character. The user manager owns it and keeps its slot. The setters tell the

@@ -1,0 +1,131 @@
+#include "game/net/messages/GameMessages.h"
+
+#include "engine/obj/ObjectDir.h"
+#include "engine/system/Debug.h"
+#include "game/net/FrontEnd.h"
+#include "game/net/Net.h"
+#include "game/net/lobby/SessionMgr.h"
+#include "game/net/messages/NetMessageFactory.h"
+#include "game/net/session/NetSession.h"
+#include "game/play/player/Player.h"
+#include "game/play/setup/GameConfig.h"
+#include "game/play/users/DuviUser.h"
+#include "game/play/users/DuviUserMgr.h"
+#include "game/songs/SongMgr.h"
+
+namespace {
+
+/// Another machine can ask at any time, so a function that the scripts lack is only reported.
+void CallScriptFunction(Symbol name) {
+  const DataErrorTrap trap;
+  DataArray::Of({name})->Execute();
+  if (trap.Failed()) Warn("%s", trap.Error());
+}
+
+// TODO(online): tell SongSyncPanel, while there is one.
+void ReportNoSongSyncPanel(const NetMessage& msg) {
+  Warn("%s finds no panel that is agreeing on songs", msg.Name());
+}
+
+}  // namespace
+
+void RegisterGameMessages() {
+  TheNetMessageFactory->Register<
+      PlayerGameplayMsg, RestartGameMsg, LoadAllCharsMsg, PlayerStatsMsg, SetPlayerTrackTypeMsg,
+      SetPlayerDifficultyMsg, ReassignPlayerTrackTypeMsg, H2HSetTrackTypesMsg, ReadyForSongsMsg,
+      LocalSongsMsg, SharedSongsMsg, LocalBattlesMsg, SharedBattlesMsg>();
+}
+
+// Playing
+
+void PlayerGameplayMsg::Dispatch() {
+  if (!TheDuviUserMgr->GetDuviUser(player)) return;
+  if (auto* delegator = ObjectDir::sMainDir->Find<Vtn::Object>("net_gameplay_delegator")) {
+    delegator->Handle(Message("incoming_msg", opcode, player, arg1, arg2, arg3), true);
+  }
+}
+
+void RestartGameMsg::Dispatch() { CallScriptFunction("game_restart"); }
+
+// TODO(char): GameConfig::LoadAllChars, without sending this again.
+void LoadAllCharsMsg::Dispatch() {}
+
+bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->IsPlayerOf(player, machine);
+}
+
+void PlayerStatsMsg::Dispatch() {
+  Player* performer = TheGameConfig->GetPlayer(player);
+  if (!performer) return;
+  performer->SetStats({.mHitCount = hits,
+                       .mLongestStreak = longestStreak,
+                       .mNotesHitFraction = notesHitFraction,
+                       .mFailedDeploy = failedDeploy,
+                       .mSavedCount = savedCount,
+                       .mDeployCount = deployCount,
+                       .mFillHitCount = fillHitCount,
+                       .mStrummedUp = strummedUp,
+                       .mStrummedDown = strummedDown,
+                       .mBestSolo = bestSolo},
+                      score);
+}
+
+// Parts
+
+void SetPlayerTrackTypeMsg::Dispatch() {
+  if (DuviUser* user = TheDuviUserMgr->GetDuviUser(player)) user->SetTrackType(trackType);
+}
+
+void SetPlayerDifficultyMsg::Dispatch() {
+  if (DuviUser* user = TheDuviUserMgr->GetDuviUser(player)) user->SetDifficulty(difficulty);
+}
+
+void ReassignPlayerTrackTypeMsg::Dispatch() {
+  if (trackType < 0 || trackType > kTrackNone || !TheGameConfig->IsPlayerLocal(player)) return;
+  TheDuviUserMgr->GetDuviUser(player)->SetTrackType(TrackType{trackType});
+}
+
+void H2HSetTrackTypesMsg::Dispatch() { CallScriptFunction("h2h_set_track_types"); }
+
+// Songs
+
+void ReadyForSongsMsg::Dispatch() { ReportNoSongSyncPanel(*this); }
+
+bool LocalSongsMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->ArePlayersOf(std::vector<int>(players.begin(), players.end()), machine);
+}
+
+void LocalSongsMsg::Dispatch() {
+  TheSongMgr->ProcessRemoteSharedSongs(songs);
+  ReportNoSongSyncPanel(*this);
+}
+
+bool SharedSongsMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheSessionMgr->IsLeadingMachine(machine);
+}
+
+void SharedSongsMsg::Dispatch() {
+  if (oversized) {
+    front_end::TriggerEvent("lost_connection");
+    TheNetSession->Disconnect(false);
+    TheNet->LogoutServer();
+  }
+  TheSongMgr->SyncSharedSongs(songs);
+  ReportNoSongSyncPanel(*this);
+}
+
+// Battles
+
+bool LocalBattlesMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->ArePlayersOf(players, machine);
+}
+
+// TODO(online): Tour::SetSharedBattles, for each player.
+void LocalBattlesMsg::Dispatch() {}
+
+bool SharedBattlesMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheSessionMgr->IsLeadingMachine(machine);
+}
+
+// TODO(online): Tour::SyncSharedBattles.
+void SharedBattlesMsg::Dispatch() {}
