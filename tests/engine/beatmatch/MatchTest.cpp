@@ -12,7 +12,7 @@ namespace {
 /// Plays with a pad, and notes the results in mResults.
 class MatchTest : public SongTest, BeatMatchSink {
  protected:
-  MatchTest() : SongTest("(recording TRUE)") {}
+  explicit MatchTest(std::string_view overrides = "(recording TRUE)") : SongTest(overrides) {}
 
   void Start(Track track) {
     const Symbol controller = track == kDrums ? "drums" : "guitar";
@@ -112,6 +112,29 @@ TEST_F(MatchTest, ASwingOnATrackWithoutGemsIsDropped) {
   Start(kGuitar);
   At(500, {kPadGreen, kPadDown});
   EXPECT_EQ(mResults, "");
+}
+
+TEST_F(MatchTest, APassedDrumSilencesOnlyItsOwnChannel) {
+  mRecord->FindArray("tracks")->Node(1) = Data("(guitar ()) (drum (0 1 2))");
+  mDrums.Gem(480, {0, 1});
+  Start(kDrums);
+  At(500, {kPadOrange});
+  At(1000);
+  EXPECT_GT(mAudio.ToneLevel(440), 0.05f);
+  EXPECT_LT(mAudio.ToneLevel(1000), 0.001f);
+}
+
+struct CaptureTest : MatchTest {
+  CaptureTest() : MatchTest("(phrases (finder (bar 1)) (capturer (bar 0)))") {}
+};
+
+TEST_F(CaptureTest, PlayingABarCapturesTheNext) {
+  for (const int bar : {0, 1, 2}) mDrums.Gem(1920 * bar + 480, {1});
+  Start(kDrums);
+  mMatcher->Start();
+  At(500, {kPadRed});
+  At(5000);
+  EXPECT_EQ(mResults, "hit0 pass2 ");
 }
 
 }  // namespace
