@@ -83,10 +83,10 @@ class UILabel : public UIComponent {
   bool CheckValid(bool notify) const;
   /// The same with the checks for authors switched on.
   bool Validate() const;
-
- protected:
   /// Is shown the font's material before each draw.
   virtual void UpdateMat(RndMat*) {}
+
+ protected:
   void CopyMembers(const UIComponent* from, CopyType type) override;
   /// Changes show from the next Update on.
   Settings& EditSettings() { return mSettings; }
