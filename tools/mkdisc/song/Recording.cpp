@@ -114,19 +114,24 @@ float Loudness(const std::vector<float>& samples) {
   return std::sqrt(total / powers.size() / kWindow);
 }
 
-/// The highest level on either side, with the stems of one channel on both.
-float MixPeak(const std::vector<Stem>& stems) {
+float Peak(const AudioClip& clip) {
   float peak = 0;
-  for (size_t i = 0; i < stems[0].clip.Frames(); ++i) {
-    float left = 0;
-    float right = 0;
-    for (const Stem& stem : stems) {
-      left += stem.clip.channels.front()[i];
-      right += stem.clip.channels.back()[i];
-    }
-    peak = std::max({peak, std::abs(left), std::abs(right)});
+  for (const std::vector<float>& channel : clip.channels) {
+    for (const float sample : channel) peak = std::max(peak, std::abs(sample));
   }
   return peak;
+}
+
+/// A stem of one channel is heard on both sides.
+AudioClip Mix(const std::vector<Stem>& stems, size_t frames) {
+  AudioClip mix{kSampleRate, {std::vector<float>(frames), std::vector<float>(frames)}};
+  for (const Stem& stem : stems) {
+    for (size_t i = 0, count = stem.clip.Frames(); i < count; ++i) {
+      mix.channels[0][i % frames] += stem.clip.channels.front()[i];
+      mix.channels[1][i % frames] += stem.clip.channels.back()[i];
+    }
+  }
+  return mix;
 }
 
 }  // namespace
@@ -141,9 +146,13 @@ std::optional<std::vector<Stem>> RecordScore(const Score& score, const String& s
     if (loudness > 0) Amplify(*clip, DbToRatio(kDesk[part].levelDb) / loudness);
     stems.push_back({kPartNames[part], std::move(*clip)});
   }
-  const float gain = kMixPeak / std::max(MixPeak(stems), kMixPeak);
+  const float gain = kMixPeak / std::max(Peak(Mix(stems, stems[0].clip.Frames())), kMixPeak);
   for (Stem& stem : stems) Amplify(stem.clip, gain);
   return stems;
+}
+
+AudioClip MixLoop(const std::vector<Stem>& stems, double seconds) {
+  return Mix(stems, std::max(seconds * kSampleRate, 1.0));
 }
 
 }  // namespace mkdisc

@@ -18,4 +18,8 @@ struct Stem {
 /// never clip. Nothing when the sound font cannot be read.
 std::optional<std::vector<Stem>> RecordScore(const Score& score, const String& soundFont);
 
+/// All the stems in stereo, as a loop of that length: what rings on beyond it sounds over its
+/// start.
+AudioClip MixLoop(const std::vector<Stem>& stems, double seconds);
+
 }  // namespace mkdisc

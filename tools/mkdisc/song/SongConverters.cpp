@@ -90,15 +90,28 @@ void WriteSong(Job& job, const DataArray* source, std::vector<Stem> stems) {
   job.Write(job.WithExtension(".pan"), kNoSpeech);
 }
 
+std::optional<std::vector<Stem>> Record(Job& job, const Score& score) {
+  std::optional<std::vector<Stem>> stems = RecordScore(score, job.Input(kSoundFont));
+  if (!stems) job.Fail(MakeString("Cannot read the sound font %s", kSoundFont));
+  return stems;
+}
+
 void ConvertScore(Job& job) {
   const DataArrayPtr source = job.ReadData(job.Source());
   const Score score = ReadScore(source);
   if (score.sections.size() < 2) job.Fail("A score needs a count-in and a section");
   if (job.Failed()) return;
   job.Write(job.WithExtension(".mid"), ChartBytes(score));
-  std::optional<std::vector<Stem>> stems = RecordScore(score, job.Input(kSoundFont));
-  if (!stems) return job.Fail(MakeString("Cannot read the sound font %s", kSoundFont));
-  WriteSong(job, source, std::move(*stems));
+  if (auto stems = Record(job, score)) WriteSong(job, source, std::move(*stems));
+}
+
+void ConvertMusic(Job& job) {
+  const Score score = ReadScore(job.ReadData(job.Source()));
+  if (score.sections.empty()) job.Fail("A score needs a section");
+  if (job.Failed()) return;
+  if (const auto stems = Record(job, score)) {
+    WriteAudio(job, {{"music", MixLoop(*stems, score.Seconds(score.EndTick()))}});
+  }
 }
 
 void ConvertSong(Job& job) {
@@ -125,6 +138,7 @@ void ConvertSong(Job& job) {
 
 void AddSongConverters(Toolset& toolset) {
   toolset.converters.push_back({".score", ConvertScore, kCodeFolder});
+  toolset.converters.push_back({".music", ConvertMusic, kCodeFolder});
   toolset.converters.push_back({".song", ConvertSong, kCodeFolder});
 }
 

@@ -4,7 +4,7 @@ namespace mkdisc {
 
 struct Toolset;
 
-/// Adds the converters of ".score" and ".song" files; docs/songs.md describes them.
+/// Adds the converters of ".score", ".song" and ".music" files; docs/songs.md describes them.
 void AddSongConverters(Toolset& toolset);
 
 }  // namespace mkdisc

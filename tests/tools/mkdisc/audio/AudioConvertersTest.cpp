@@ -105,7 +105,7 @@ TEST_F(AudioConvertersTest, SaysWhatIsWrongWithASource) {
 TEST_F(AudioConvertersTest, ABankSynthesisesItsCues) {
   const auto buildBank = [this](const char* layers) {
     mData.Write("sfx/a.bank", MakeString(R"(#include cue.inc
-      (SynthDir "a") {cue chime (%s) -3})",
+      (SynthDir "a") (SynthFader "sfx_level.fade") {cue chime (%s) -3})",
                                          layers));
     return Build();
   };
