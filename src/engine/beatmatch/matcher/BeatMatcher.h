@@ -72,6 +72,7 @@ class BeatMatcher : public TrackWatcherParent, public BeatMatchControllerSink {
   /// Lets only callers who pass `external` bend the pitch, which the whammy bar then does not.
   void DrivePitchBendExternally(bool on) { mDrivePitchBendExternally = on; }
   void EnableWhammy(bool on) { mWhammyEnabled = on; }
+  bool FillAudio() const { return mFillAudio; }
   void SetFillAudio(bool on) { mFillAudio = on; }
   void OverrideDrumSamples(DataArray* samples) { mDrumPlayer.OverrideDrumSamples(samples); }
   void ResetDrumSamples() { mDrumPlayer.ResetDrumSamples(); }

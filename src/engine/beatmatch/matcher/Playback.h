@@ -19,6 +19,11 @@ class BeatMatchOutput {
   /// Moves on to a fresh file.
   void Reset() { mFile.Reset(); }
 
+  /// For lines of another form.
+  void Print(std::string_view text) {
+    if (mEnabled) mFile.Print(text);
+  }
+
   template <class... Args>
   void Record(int player, float ms, std::string_view command, const Args&... args) {
     if (mEnabled) Write(player, ms, MakeString(command, args...));

@@ -44,6 +44,9 @@ class PlatformMgr : public MsgSource {
   bool IsEthernetCableConnected() const { return true; }
   bool IsConnected() const { return mConnected; }
   void SetConnected(bool connected);
+  /// Whether the game mode cannot go on without the network.
+  bool IsOnlinePlayRequired() const { return mOnlinePlayRequired; }
+  void SetOnlinePlayRequired(bool required) { mOnlinePlayRequired = required; }
 
   // The system's own menu, over the game
 
@@ -68,6 +71,7 @@ class PlatformMgr : public MsgSource {
   uint32_t mSigninMask = 1;
   uint32_t mSigninChangedMask = 0;
   bool mConnected = false;
+  bool mOnlinePlayRequired = false;
   bool mHomeMenuActive = false;
   bool mDiscError = false;
   String mDiscFile;

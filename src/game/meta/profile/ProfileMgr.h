@@ -130,6 +130,7 @@ class ProfileMgr : public MsgSource {
   void SetVocalCueVolume(int position);
   void SetBassBoost(bool on) { SetAndPush(mOptions.bassBoost, on); }
   void SetDolby(bool on) { SetAndPush(mOptions.dolby, on); }
+  bool GetMono() const { return mOptions.mono; }
   void SetMono(bool on) { SetAndPush(mOptions.mono, on); }
   void SetOverscan(bool on);
   void SetSyncPresetIx(int preset);

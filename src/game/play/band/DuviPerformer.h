@@ -22,8 +22,6 @@ class DuviPerformer : public Performer {
   float GetNotesHitFraction() const override;
   float WeightedCrowdLevel() const;
 
-  DataNode Handle(DataArray* msg, bool warn) override;
-
  private:
   StarBasis GetStarBasis() const override;
   void SetCrowdMeter();

@@ -12,6 +12,7 @@
 class BeatMaster;
 class BeatMatchController;
 class BeatMatcher;
+class FillInfo;
 class FxSend;
 class GemTrack;
 class GemTrackDir;
@@ -153,15 +154,14 @@ class GemPlayer : public Player, public BeatMatchSink {
   struct Solo {
     std::optional<int> startTick;  ///< Of the solo that is being followed.
     bool active = false;
-    bool voided = false;    ///< The player was out for some of it.
-    bool finished = false;  ///< All its gems have gone by.
+    bool voided = false;  ///< The player was out for some of it.
     bool soloButtonsOnly = false;
   };
   struct SoloScore {
     int percent = 0;
     int gems = 0;
     int hits = 0;
-    bool finished = true;
+    bool finished = true;  ///< All its gems have gone by.
   };
   struct Finale {
     LaneTimes swingMs{};
@@ -176,6 +176,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   GemState StateOf(int gem) const { return IsGem(gem) ? mGemStates[gem] : GemState{}; }
   int CurrentTick() const;
   MasterAudio& Audio() const;
+  const FillInfo& Fills() const;
   /// Null until the track is hooked up.
   GemTrackDir* TrackScene() const;
   void SetControllerDisabled(bool disabled);
@@ -267,6 +268,9 @@ class GemPlayer : public Player, public BeatMatchSink {
   void OnRemoteHitLastCodaGem(int points);
   void OnGameOver();
   void OnRefreshTrackButtons();
+  /// Of the gems that `counts` accepts; 0 when there are none.
+  template <class Predicate>
+  float PercentHitOf(Predicate counts) const;
   int OnGetPercentHit() const;
   int OnGetPercentHitSlots(int slots) const;
   float OnGetPercentHitGemsPractice(int player, float startMs, float endMs) const;

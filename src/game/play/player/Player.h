@@ -9,6 +9,7 @@
 #include "game/play/scoring/Performer.h"
 
 class CommonPhraseCapturer;
+class DuviPowerMeter;
 class DuviTrack;
 class Track;
 struct Extent;
@@ -219,9 +220,11 @@ class Player : public Performer, public MsgSource {
   void SendGameplayMsg(GameplayOpcode opcode, bool reliable, int a, int b = 0, int c = 0) const;
   void OnSendNetGameplayMsg(DataArray* msg) const;
   void OnSendNetGameplayMsgToPlayer(DataArray* msg) const;
+  void OnRemoteEnabledState(EnabledState state, int tick, int userNum);
   DataNode HandleRemote(DataArray* msg);
 
   void PollEnabledState();
+  void SinkCrowd();
   void OnEnabled(int tick);
   void OnDisabled(int tick);
   void OnBeingSaved(int saverNum);
@@ -234,6 +237,8 @@ class Player : public Performer, public MsgSource {
   void UpdateEnergy(const SongPos& pos);
   void PerformDeployDuviEnergy(int saved, bool local);
   void Deploy();
+  /// Null while the player has none.
+  DuviPowerMeter* GetEnergyMeter() const;
   void RemoteAlreadySaved();
   /// The name of a cue such as "rp_deployed_%s.cue" for this player's part.
   String CueName(std::string_view format) const;

@@ -137,6 +137,7 @@ class Game : public Vtn::Object {
   void PrintBasePoints() const;
 
   void Await(Wait wait);
+  void WaitUntilReady() const;
   /// Returns whether the frame may go on.
   bool HandleWait();
   void FinishWait(Wait wait);
@@ -150,10 +151,10 @@ class Game : public Vtn::Object {
   void SetTimeOffset();
   void UpdateScreenDimming() const;
 
+  bool IsTugOfWar() const;
   void SavePersistentGameData(PersistentGameData& data) const;
   void LoadPersistentGameData(const PersistentGameData& data, bool clearOnly);
   void OnSetShuttle(bool active);
-  void ForEachActivePlayer(DataArray* msg);
 
   std::unique_ptr<SongDB> mSongDB;
   std::unique_ptr<BeatMaster> mConductor;

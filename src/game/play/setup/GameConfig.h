@@ -15,6 +15,8 @@ class Player;
 class PlayerTrackConfigList;
 class Providers;
 class Track;
+struct NewRemotePlayerMsg;
+struct RemotePlayerLeftMsg;
 enum TrackInstrument : int;
 
 /// Which users a question about controllers is asked of.
@@ -133,12 +135,11 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   /// Marks the mirror dirty, if this console writes it.
   void MirrorChange();
   int& PracticeSectionAt(int which);
-  void ForEach(DataArray* msg, bool users, bool localOnly);
   void OnGetSectionBounds(DataArray* msg);
   void OnGetSectionBoundsTick(DataArray* msg);
   DataNode HandleSessionMessage(DataArray* msg);
-  int OnNewRemotePlayer(DataArray* msg);
-  int OnRemotePlayerLeft(DataArray* msg);
+  int OnNewRemotePlayer(const NewRemotePlayerMsg& msg);
+  int OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg);
 
   std::unique_ptr<PlayerTrackConfigList> mTrackConfigs;
   bool mJoiningAllowed = false;

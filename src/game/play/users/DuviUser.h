@@ -55,10 +55,10 @@ class DuviUser : public User {
   bool NetSynchronized() const { return mNetUIState == kNetUIEnabled; }
 
   bool HasChar() const { return mChar != nullptr; }
-  CharData* GetChar() const { return mChar; }
+  CharData* GetChar() const { return mChar.get(); }
   /// Null unless the character is the user's own.
   TourCharLocal* GetCharLocal() const;
-  /// Takes a reference of its own.
+  /// The user shares it from then on.
   void SetChar(CharData* character, bool notify);
   void UpdateRemoteChar(DataArray* description);
   void UpdateCharWinDiff() { UpdateData(kSyncWinDiff); }
@@ -101,8 +101,6 @@ class DuviUser : public User {
  private:
   /// Tells the session, if it holds this user.
   void UpdateData(uint32_t mask);
-  /// Takes over the reference that a new character is made with.
-  void AdoptChar(CharData* character);
   void SaveChar(BinStream& out) const;
   void LoadSettings(BinStream& in);
   void LoadChar(BinStream& in);
@@ -110,11 +108,11 @@ class DuviUser : public User {
   Difficulty mDifficulty = DefaultDifficulty();
   TrackType mTrackType = kTrackNone;
   ControllerType mControllerType = kControllerNone;
-  CharData* mChar = nullptr;  ///< Counted.
+  std::shared_ptr<CharData> mChar;
   std::unique_ptr<GameplayOptions> mOwnOptions;
   NetUIState mNetUIState = kNetUIEnabled;
   bool mAutoplay = false;
-  Symbol mPreviousAward = "none";
+  Symbol mPreviousAward;
   Track* mTrack = nullptr;
   Player* mPlayer = nullptr;
   bool mVocalPadLocked = false;
