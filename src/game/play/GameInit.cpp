@@ -1,0 +1,15 @@
+#include "game/play/GameInit.h"
+
+#include "game/net/messages/GameMessages.h"
+#include "game/play/session/CrowdAudio.h"
+#include "game/play/session/GamePanel.h"
+#include "game/songs/SongMgr.h"
+#include "game/track/panel/TrackPanel.h"
+
+void GameInit() {
+  Vtn::Object::Register<CrowdAudio, GamePanel, TrackPanel>();
+  SongMgr::Init();
+  RegisterGameMessages();
+}
+
+void GameTerminate() { SongMgr::Terminate(); }

@@ -1,0 +1,200 @@
+// Drum fills and the coda.
+
+#include "engine/beatmatch/conductor/BeatMaster.h"
+#include "engine/beatmatch/conductor/MasterAudio.h"
+#include "engine/beatmatch/matcher/BeatMatcher.h"
+#include "engine/math/SongTime.h"
+#include "engine/obj/TaskMgr.h"
+#include "game/play/gems/GemPlayer.h"
+#include "game/play/setup/GameMode.h"
+#include "game/songs/SongDB.h"
+#include "game/track/gems/GemTrack.h"
+#include "game/track/scene/DuviTrack.h"
+#include "game/track/scene/GemTrackDir.h"
+
+namespace {
+
+/// A count of hits so high that the track shows no progress towards the crash.
+constexpr int kNoCrashProgress = 100;
+/// A gem this soon after a fill is still part of it.
+constexpr int kFillOverhangTicks = 30;
+/// A swing this soon after the coda's free playing is forgiven.
+constexpr int kCodaGraceTicks = kTicksPerBeat / 2;
+
+bool InDrumTrainer() { return TheGameMode->Rules().isDrumTrainer; }
+
+}  // namespace
+
+const FillInfo& GemPlayer::Fills() const {
+  return *mConductor->GetSongData()->GetFillInfo(GetTrackNum());
+}
+
+void GemPlayer::EnableFills(float msFromNow) {
+  mMatcher->SetFillsEnabled(TruncateToInt(MsToTick(GetSongMs() + msFromNow)));
+}
+
+void GemPlayer::DisableFills() { mMatcher->SetFillsEnabled(false); }
+
+void GemPlayer::EnableDrumFills(bool enable) {
+  if (!enable) return DisableFills();
+  if (!TrackScene()) return;
+  // Gems that are on the screen already stay as they are.
+  EnableFills(TrackScene()->TopSeconds() * kMsPerSecond);
+  mTrack->ResetFills(true);
+}
+
+bool GemPlayer::FillsEnabled(int tick) const {
+  return TheSongDB->IsInCoda(tick) || mMatcher->FillsEnabled(tick);
+}
+
+void GemPlayer::ForceFill(bool force) {
+  mFill.forced = force;
+  mMatcher->ForceFill(force);
+}
+
+bool GemPlayer::InFillNow() const {
+  return IsDrums() && (CurrentTick() <= mFill.lastSwingTick || mMatcher->InFillNow());
+}
+
+void GemPlayer::FillSwing(int, int fillHits, int slot, int tick, bool onGem, bool complete) {
+  if (IsNet()) return;
+  ++EditStats().mFillHitCount;
+  if (fillHits >= 0) FillInProgress(fillHits, slot);
+  PopupHelp(InCoda() ? "rock_ending" : "fill", false);
+  const int codaStart = TheSongDB->GetCodaStartTick();
+  if (!InCoda() && codaStart >= 0 && codaStart - tick < kTicksPerBeat)
+    mFill.hits = kNoCrashProgress;
+  mFill.lastSwingTick = tick;
+
+  if (InDrumTrainer() && !mMatcher->FillAudio()) {
+    TrainerFillSwing(slot, onGem, complete);
+  } else if (mTrack && IsLane(slot)) {
+    ShowFillHit(slot);
+  }
+}
+
+void GemPlayer::TrainerFillSwing(int slot, bool onGem, bool complete) {
+  if (complete) {
+    const int bucket = mMatcher->GetVelocityBucket(slot);
+    const int drumSlot = slot == kCrashSlot ? kCrashSlot : mMatcher->GetVirtualSlot(slot);
+    Export(Message("drum_trainer_unmute", drumSlot), false);
+    PlayDrum(drumSlot, slot, VelocityBucketToDb(bucket), bucket);
+  } else if (onGem) {
+    Export(Message("fill_hit", slot), false);
+  } else {
+    if (mTrack) mTrack->Miss(TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond, kNoGem, slot);
+    Export(Message("miss", UserNum(), slot, kNoGem));
+    Export(Message("fill_miss", slot), false);
+  }
+}
+
+void GemPlayer::FillInProgress(int fillHits, int slot) {
+  if (InCoda() && fillHits >= 0) {
+    ScoreCodaSwing(slot);
+  } else {
+    SetFilling(fillHits > 0, TruncateToInt(PollPos().totalTick));
+  }
+}
+
+void GemPlayer::SetFilling(bool filling, int tick) {
+  if (filling == mFill.filling) return;
+  if (!IsNet()) HandleType(Message("send_fill", filling));
+  mFill.filling = filling;
+  if (filling) {
+    if (!IsNet()) Audio().FadeOutDrums(GetTrackNum());
+    mFill.hits = InDrumTrainer() ? kNoCrashProgress : 0;
+  } else {
+    if (!IsNet()) Audio().RestoreDrums(GetTrackNum());
+    IgnoreGemsUntil(tick);
+  }
+  if (InDrumTrainer()) Export(Message(filling ? "trainer_enter_fill" : "trainer_exit_fill"), false);
+}
+
+void GemPlayer::IgnoreGemsUntil(int tick) {
+  const int lastTick = tick + kFillOverhangTicks;
+  int gem = TheSongDB->GetGemList(GetTrackNum())->ClosestMarkerIdxAtOrAfterTick(lastTick);
+  if (!IsGem(gem)) return;
+  if (GemAt(gem).tick > lastTick) --gem;
+  for (; gem >= 0 && mGemStates[gem].IsOpen(); --gem) mGemStates[gem].ignored = true;
+}
+
+void GemPlayer::ShowFillHit(int slot) {
+  ++mFill.hits;
+  LocalShowFillHit(slot, mMatcher->GetVelocityBucket(slot), InCoda());
+  SendFillHitMsg(slot, mFill.hits, InCoda());
+}
+
+void GemPlayer::LocalShowFillHit(int slot, int velocityBucket, bool inCoda) {
+  GemTrackDir* scene = TrackScene();
+  if (!scene) return;
+  scene->FillNote(slot, velocityBucket);
+  if (mFill.hits <= mSettings.crashFillHits && !InCoda() && !inCoda) scene->FillHit(mFill.hits);
+  scene->Mash(slot);
+  if (InCoda()) scene->Mash(slot);
+}
+
+void GemPlayer::FillComplete(int fillHits, int tick) {
+  if (Behavior().fillsDeployDuviEnergy && TheGameMode->Rules().enableStarPower &&
+      fillHits > mSettings.crashFillHits) {
+    if (TrackScene()) TrackScene()->CrashFill();
+    DeployDuviEnergyIfPossible();
+  }
+  if (InDrumTrainer()) Export(Message("trainer_crash_fill"), false);
+  SetFilling(false, tick);
+}
+
+void GemPlayer::FillReset() {
+  FillInProgress(-1, 0);
+  mCoda.hitMs = {};
+  if (mTrack && GetDuviTrack()) GetDuviTrack()->FillReset();
+}
+
+void GemPlayer::EnterCoda() {
+  if (!TheGameMode->Rules().hasTrack) return;
+  Player::EnterCoda();
+  mMatcher->EnterCoda();
+  PopupHelp("rock_ending", true);
+  if (mTrack) mTrack->SetInCoda(true);
+}
+
+void GemPlayer::ScoreCodaSwing(int slot) {
+  if (!IsLane(slot)) return;
+  // A lane fills with points until it is hit. On drums all lanes are one.
+  const bool byLane = Behavior().requireAllCodaLanes;
+  const float rate = mSettings.codaPointRate * (byLane ? 1 : kNumLanes);
+  const float lastMs = std::exchange(mCoda.hitMs[byLane ? slot : 0], PollMs());
+  const float interval = std::min(PollMs() - lastMs, mSettings.maxMashMs);
+  mCoda.points += static_cast<int>(rate * interval / kMsPerSecond);
+  HandleType(Message("send_coda_hit", mCoda.points, slot));
+}
+
+bool GemPlayer::IsCodaMiss() const {
+  const int codaStart = TheSongDB->GetCodaStartTick();
+  if (codaStart < 0) return false;
+  FillExtent freestyle;
+  if (!Fills().NextFillExtents(codaStart, freestyle)) return true;
+  FillExtent next;
+  if (Fills().NextFillExtents(CurrentTick(), next) && next == freestyle) return false;
+  return !Fills().FillAt(CurrentTick() - kCodaGraceTicks, false);
+}
+
+bool GemPlayer::AllCodaGemsHit() const {
+  if (TheSongDB->GetCodaStartTick() < 0) return false;
+  for (int gem = NumGems() - 1; gem >= 0; --gem) {
+    const int tick = GemAt(gem).tick;
+    if (!TheSongDB->IsInCoda(tick) || Fills().FillAt(tick, true)) break;
+    if (!WasHit(gem)) return false;
+  }
+  return true;
+}
+
+bool GemPlayer::GetCodaFreestyleExtents(Extent& extent) const {
+  const std::span<const FillExtent> fills = Fills().Fills();
+  if (fills.empty() || !TheSongDB->IsInCoda(fills.back().start)) return false;
+  extent = {fills.back().start, fills.back().end};
+  return true;
+}
+
+void GemPlayer::AddCodaPoints() {
+  AddPoints(static_cast<float>(std::exchange(mCoda.points, 0)), false, false, false);
+}

@@ -1,0 +1,195 @@
+// Failing, being saved, and being left behind by a console.
+
+#include "engine/beatmatch/chart/GameGemList.h"
+#include "engine/math/SongTime.h"
+#include "engine/synth/Synth.h"
+#include "engine/synth/sequence/Sequence.h"
+#include "game/meta/profile/ModifierMgr.h"
+#include "game/meta/shell/MetaPerformer.h"
+#include "game/net/lobby/SessionMgr.h"
+#include "game/net/session/NetSession.h"
+#include "game/play/band/Duvi.h"
+#include "game/play/player/Player.h"
+#include "game/play/session/Game.h"
+#include "game/play/session/GamePanel.h"
+#include "game/play/setup/GameMode.h"
+#include "game/songs/SongDB.h"
+#include "game/track/Track.h"
+#include "game/track/scene/DuviTrack.h"
+
+namespace {
+
+/// The failure that is for good.
+constexpr int kLastFailure = 3;
+
+int TickAt(float ms) { return TruncateToInt(MsToTick(ms)); }
+
+bool AllLocalPlayersFailed() {
+  return std::ranges::count(TheGame->GetActivePlayers(), kPlayerFailed, &Player::GetEnabledState) ==
+         TheGame->NumLocalPlayers();
+}
+
+}  // namespace
+
+void Player::SetEnabledState(EnabledState state, int userNum) {
+  if (mIsNet) {
+    if (state == kPlayerBeingSaved) mRemoteSavePending = true;
+    return;
+  }
+  const int tick = TickAt(GetSongMs());
+  LocalSetEnabledState(state, tick, userNum);
+  HandleType(Message("send_enabled_state", state, tick, userNum));
+}
+
+void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
+  mRemoteSavePending = false;
+  const bool wasFailed = mEnabledState == kPlayerFailed;
+  if (state == kPlayerBeingSaved && !wasFailed && TheGame->GetPlayer(userNum)->IsNet()) {
+    HandleType(Message("send_already_saved", userNum));
+  }
+  if (state == kPlayerEnabled && wasFailed) Crowd().SetDisplayValue(mParams.saveLevel);
+  if (state != kPlayerFailed) mFailedAtStart = false;
+
+  mEnabledState = state;
+  switch (state) {
+    case kPlayerEnabled:
+      return OnEnabled(tick);
+    case kPlayerFailed:
+    case kPlayerDisconnected:
+      return OnDisabled(tick);
+    case kPlayerBeingSaved:
+      return OnBeingSaved(userNum);
+  }
+}
+
+void Player::OnEnabled(int tick) {
+  Export(Message("enable_player"));
+  if (!mDisabledExtents.empty() && !mDisabledExtents.back().endTick) {
+    mDisabledExtents.back().endTick = tick;
+  }
+}
+
+void Player::OnDisabled(int tick) {
+  SetEnergy(0);
+  if (TheGamePanel->GetState() == UIPanel::kUnloaded) return;
+  if (mFailedAtStart) {
+    mTimesFailed = 0;
+  } else {
+    for (Player* player : GetDuvi()->GetActivePlayers()) {
+      if (player->mDeploying) player->StopDeployingDuviEnergy(true);
+    }
+    ++mTimesFailed;
+  }
+  mDisabledMs = PollMs();
+  DisablePlayer(mTimesFailed);
+  mDisabledExtents.push_back({tick, std::nullopt});
+}
+
+void Player::DisablePlayer(int timesFailed) {
+  Sequence* sound = mFailedAtStart ? nullptr : TheSynth->Find<Sequence>(CueName("%s_died.cue"));
+  if (sound) sound->Play(0, TheDuviUserMgr->IsMultiplayerGame() ? GetPlayerPan(UserNum()) : 0);
+  if (DuviTrack* track = GetDuviTrack()) track->DisablePlayer(timesFailed);
+  // TODO(world): unless it failed at the start, send the venue's type "player_failed" and the part.
+  Export(Message("disable_player", timesFailed));
+}
+
+void Player::OnBeingSaved(int saverNum) {
+  Crowd().SetDisplayValue(mParams.saveLevel);
+  mEnableMs = PollMs() + mParams.returnFromBrinkMs;
+  if (mTrackType != kTrackVocals) MissPhraseInProgressAt(TickAt(mEnableMs));
+  if (DuviTrack* track = GetDuviTrack()) track->SavePlayer();
+  HandleType(Message("save_player", saverNum));
+}
+
+void Player::MissPhraseInProgressAt(int tick) {
+  const int phrase = TheSongDB->GetCommonPhraseID(mTrackNum, tick);
+  Extent extent;
+  if (!TheSongDB->GetCommonPhraseExtent(mTrackNum, phrase, extent)) return;
+  const GameGemList* gems = TheSongDB->GetGemList(mTrackNum);
+  const int lastGone = gems->ClosestMarkerIdxAtOrAfterTick(tick) - 1;
+  if (lastGone >= 0 && gems->GetGem(lastGone).tick >= extent.start) UnisonMiss(phrase);
+}
+
+void Player::PollEnabledState() {
+  DuviTrack* track = GetDuviTrack();
+  switch (mEnabledState) {
+    case kPlayerEnabled:
+      break;
+    case kPlayerFailed:
+      if (track && mTimesFailed < kLastFailure) track->PlayerDisabled();
+      [[fallthrough]];
+    case kPlayerDisconnected:
+      SinkCrowd();
+      break;
+    case kPlayerBeingSaved:
+      if (track) track->PlayerSaved();
+      if (PollMs() >= mEnableMs) SetEnabledState(kPlayerEnabled, UserNum());
+      break;
+  }
+}
+
+void Player::SinkCrowd() {
+  if (mDisconnectedAtStart || MetaPerformer::Current()->GetNoCrowdMeter()) return;
+  const auto bandMates = static_cast<float>(TheGame->NumActivePlayers() - 1);
+  Crowd().SetDisplayValue(-mParams.crowdLossPerMs * bandMates * (PollMs() - mDisabledMs));
+}
+
+EnabledState Player::GetEnabledStateAt(float ms) const {
+  if (mEnabledState == kPlayerBeingSaved && ms >= mEnableMs) return kPlayerEnabled;
+  if (mEnabledState == kPlayerDisconnected) return kPlayerDisconnected;
+  const int tick = TickAt(ms);
+  const bool wasOut = std::ranges::any_of(mDisabledExtents, [&](const Failure& failure) {
+    return failure.startTick <= tick && (!failure.endTick || tick < *failure.endTick);
+  });
+  return wasOut ? kPlayerFailed : mEnabledState;
+}
+
+bool Player::Saveable() const {
+  return mEnabledState == kPlayerFailed && mTimesFailed < kLastFailure && !mRemoteSavePending &&
+         !MetaPerformer::Current()->GetNoBackFromBrink();
+}
+
+void Player::CheckCrowdFailure() {
+  if (!Crowd().IsBelowLoseLevel()) return;
+  const bool inBand = TheDuviUserMgr->IsMultiplayerGame();
+  if (inBand && (!TheGameMode->Rules().isDuviArrangement || mEnabledState != kPlayerEnabled))
+    return;
+
+  if (Crowd().CantFailYet() || TheModifierMgr->IsModifierActive("mod_nofail") ||
+      (inBand && GetDuvi()->MainPerformer()->IsGameOver())) {
+    Crowd().SetDisplayValue(0);
+  } else if (inBand) {
+    SetEnabledState(kPlayerFailed, UserNum());
+    if (TheModifierMgr->IsModifierActive("mod_demomode") && AllLocalPlayersFailed()) LoseGame();
+  } else {
+    LoseGame();
+  }
+}
+
+void Player::EnterCoda() {
+  if (mEnabledState == kPlayerFailed || mEnabledState == kPlayerBeingSaved) {
+    mEnableMs = PollMs();
+    if (Track* track = GetTrack()) track->SetGemsEnabledByPlayer();
+    SetEnabledState(kPlayerEnabled, UserNum());
+  }
+  mInCoda = true;
+}
+
+void Player::EnterDisconnectedState() {
+  const int leader = TheSessionMgr->GetLeaderNum();
+  if (leader != -1 && TheNetSession->HasPlayer(leader) && TheNetSession->IsLocalPlayer(leader)) {
+    // The leader's console speaks for the departed from now on.
+    mIsNet = false;
+    const Player* leaderPlayer = TheGame->GetPlayer(leader);
+    if (leaderPlayer && leaderPlayer->HasFinishedSong()) {
+      WinGame(0);
+      FinalizeStats();
+    }
+  }
+  SetEnabledState(kPlayerDisconnected, UserNum());
+}
+
+int Player::OnRemotePlayerLeft(int userNum) {
+  if (!TheGameMode->Rules().isH2HArrangement && userNum == UserNum()) EnterDisconnectedState();
+  return 1;
+}

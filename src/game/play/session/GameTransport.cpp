@@ -1,0 +1,238 @@
+// The song clock, and starting, pausing, jumping and restarting.
+
+#include "engine/beatmatch/conductor/BeatMaster.h"
+#include "engine/beatmatch/conductor/MasterAudio.h"
+#include "engine/beatmatch/conductor/MidiParserMgr.h"
+#include "engine/beatmatch/matcher/Playback.h"
+#include "engine/math/SongTime.h"
+#include "engine/obj/TaskMgr.h"
+#include "engine/os/user/PlatformMgr.h"
+#include "engine/rnd/wii/WiiRnd.h"
+#include "engine/synth/Synth.h"
+#include "game/meta/profile/ProfileMgr.h"
+#include "game/meta/shell/MetaPerformer.h"
+#include "game/play/band/Duvi.h"
+#include "game/play/player/Player.h"
+#include "game/play/session/Game.h"
+#include "game/play/session/GamePanel.h"
+#include "game/play/setup/GameMode.h"
+
+namespace {
+
+float SongClockMs() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond; }
+
+}  // namespace
+
+void Game::Poll() {
+  if (!HandleWait()) return;
+  const ModeRules& rules = TheGameMode->Rules();
+  float ms = TheGamePanel->DrivesClock() ? AdvanceClock() : 0;
+  if ((!mPaused && !mRealtime && IsReady()) || rules.isDrumTrainer) {
+    ms = SongClockMs();
+    mSongPos = mConductor->GetSongData()->CalcSongPos(ms);
+    TheTaskMgr->SetSongPos(mSongPos);
+  }
+  if (ms < 0) return mConductor->GetMidiParserMgr()->Poll();
+
+  mConductor->Poll(ms);
+  for (const auto& band : mBands) band->Poll(ms, mSongPos);
+  if (!rules.maxDelta) mTieWindow = 0;
+  if (IsTugOfWar()) mTugOfWar.Settle({mBands[0]->MainPerformer(), mBands[1]->MainPerformer()});
+}
+
+float Game::AdvanceClock() {
+  const float songMs = mRealtime ? mRealtimeBaseMs + mRealtimeTimer.Ms() : GetSongMs();
+  const float ms = TheGamePanel->DeJitter(songMs + TheProfileMgr->GetSongToTaskMgrMs());
+  TheTaskMgr->SetSeconds(ms / kMsPerSecond, false);
+  return ms;
+}
+
+float Game::GetSongMs() const { return mActivePlayers.front()->GetSongMs(); }
+
+void Game::SetRealtime(bool realtime) {
+  if (TheGameMode->Rules().isDrumTrainer) {
+    realtime = true;
+  } else {
+    for (Player* player : mActivePlayers) player->SetRealtime(realtime);
+  }
+  mRealtime = realtime;
+  if (realtime) SetTimeOffset();
+  UpdateScreenDimming();
+}
+
+void Game::SetIntroRealTime(float seconds) {
+  TheTaskMgr->SetSeconds(seconds, true);
+  SetRealtime(true);
+}
+
+void Game::SetTimeOffset() {
+  mRealtimeBaseMs = SongClockMs() - mRealtimeTimer.Ms() - TheProfileMgr->GetSongToTaskMgrMs();
+}
+
+void Game::UpdateScreenDimming() const {
+  // A singer touches no button, and yet is not idle.
+  if (TheWiiRnd) TheWiiRnd->SetScreenDimming(!mHasVocalPlayer || mPaused || mRealtime);
+}
+
+void Game::SetMusicSpeed(float speed) {
+  mMusicSpeed = speed;
+  for (Player* player : mActivePlayers) player->SetMusicSpeed(speed);
+}
+
+void Game::SetPaused(bool paused, bool affectAudio) {
+  if (!paused) ThePlatformMgr->VerifyDisc();
+  for (Player* player : mActivePlayers) player->SetPaused(paused);
+  if (!affectAudio) return;
+  if (paused || (!TheGamePanel->IsGameOver() && GetAudio()->IsReady()))
+    GetAudio()->SetPaused(paused);
+  mPaused = paused;
+  UpdateScreenDimming();
+}
+
+void Game::SetGamePaused(bool paused, bool affectAudio) {
+  SetPaused(paused, affectAudio);
+  TheSynth->PauseAllSfx(paused);
+  if (paused) {
+    // Leaves the clock with no step, which all that moves by it would go on taking.
+    TheTaskMgr->SetSeconds(TheTaskMgr->Seconds(TaskMgr::kVideoTime), false);
+  } else if (mRealtime) {
+    SetTimeOffset();
+  }
+}
+
+void Game::SetTimePaused(bool paused) {
+  mTimePaused = paused;
+  SetPaused(paused, true);
+  if (!paused && mRealtime) SetTimeOffset();
+}
+
+void Game::Reset() {
+  TheTaskMgr->SetAVOffset(TheProfileMgr->GetSongToTaskMgrMs() / kMsPerSecond);
+  TheTaskMgr->SetSeconds(0, true);
+  mRealtime = mTimePaused = false;
+  mRealtimeBaseMs = 0;
+  mRealtimeTimer.Restart();
+  mSongPos = {};
+  mTugOfWar.Reset();
+  TheGamePanel->ResetJitter();
+}
+
+void Game::StartIntro() {
+  for (Player* player : mActivePlayers) player->StartIntro();
+}
+
+void Game::Restart(bool resetConductor) {
+  TheGamePanel->ResetJitter();
+  if (resetConductor) {
+    mConductor->Reset();
+    GetAudio()->SetMuckWithPitch(true);
+  }
+  Await(kWaitRestart);
+}
+
+void Game::Jump(float ms, bool seekConductor) {
+  if (seekConductor) mConductor->Jump(ms);
+  for (const auto& band : mBands) band->Restart();
+  for (Player* player : mActivePlayers) player->Jump(ms, seekConductor);
+  mJumpMs = ms;
+  // A Start before the audio is ready takes the place of this wait.
+  TheGamePanel->ResetJitter();
+  Await(kWaitJump);
+}
+
+void Game::ResetAudio() {
+  mWait = kWaitNone;
+  mConductor->ResetAudio();
+}
+
+bool Game::UseSyncedWait() const { return TheGameMode->Rules().isDrumTrainer; }
+
+bool Game::IsWaiting() const {
+  MasterAudio* audio = GetAudio();
+  if (UseSyncedWait() || audio->Fail()) return false;
+  return mWait != kWaitNone || (!audio->IsReady() && !audio->IsFinished());
+}
+
+void Game::Await(Wait wait) {
+  if (!UseSyncedWait()) {
+    mWait = wait;
+    return;
+  }
+  WaitUntilReady();
+  FinishWait(wait);
+}
+
+void Game::WaitUntilReady() const {
+  while (!GetAudio()->Fail() && !GetAudio()->IsReady()) TheSynth->Poll();
+}
+
+bool Game::HandleWait() {
+  if (mWait == kWaitNone || GetAudio()->Fail()) return true;
+  if (!GetAudio()->IsReady()) {
+    TheSynth->Poll();
+    return false;
+  }
+  // Finishing one wait may begin another.
+  FinishWait(std::exchange(mWait, kWaitNone));
+  return mWait == kWaitNone;
+}
+
+void Game::FinishWait(Wait wait) {
+  switch (wait) {
+    case kWaitNone:
+      return;
+    case kWaitStart:
+      return PostWaitStart();
+    case kWaitJump:
+      return PostWaitJump();
+    case kWaitRestart:
+      return PostWaitRestart();
+  }
+}
+
+void Game::PostWaitStart() {
+  if (GetAudio()->Fail()) return;
+  GetAudio()->Play();
+  if (TheGameMode->Rules().hasTrack) {
+    for (Player* player : mActivePlayers) player->Start();
+  }
+  mPaused = false;
+  SetRealtime(false);
+}
+
+void Game::PostWaitJump() {
+  TheGamePanel->ResetJitter();
+  if (mRealtime) {
+    mRealtimeTimer.Restart();
+    mRealtimeBaseMs = mJumpMs;
+  }
+  if (TheGameMode->Rules().isPractice) PostWaitStart();
+}
+
+void Game::PostWaitRestart() {
+  RecordSongStart();
+  for (const auto& band : mBands) band->Restart();
+  MetaPerformer* performer = MetaPerformer::Current();
+  if (performer->IsFirstSong()) {
+    for (const auto& band : mBands) band->SetAccumulatedScore(0);
+  } else if (const PersistentGameData* carried = performer->GetPersistentGameData()) {
+    LoadPersistentGameData(*carried, mHasRestarted);
+  }
+  SetMusicSpeed(1);
+  mHasRestarted = true;
+
+  if (!TheGameMode->Rules().isPractice) return;
+  if (mStartMs == 0) {
+    PostWaitStart();
+  } else {
+    Jump(mStartMs, true);
+  }
+}
+
+void Game::RecordSongStart() const {
+  TheBeatMatchOutput->Print(MakeString("(SONG %s)\n", MetaPerformer::Current()->Song()));
+  for (const Player* player : mActivePlayers) {
+    const int difficulty = player->GetUser()->GetDifficulty();
+    TheBeatMatchOutput->Print(MakeString("(%d DIFFICULTY %d)\n", player->UserNum(), difficulty));
+  }
+}
