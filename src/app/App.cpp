@@ -14,6 +14,7 @@
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
+#include "game/net/Net.h"
 #include "platform/machine/Clock.h"
 #include "platform/machine/Thread.h"
 #include "platform/window/Window.h"
@@ -46,7 +47,7 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start(UIManager::Create, UIManager::Destroy);
   // TODO(meta): the splash sequence.
   // TODO(play): the users.
-  // TODO(net): the network layer.
+  mSystems.Start(Net::Init, Net::Terminate);
   // TODO(online): the online service's gateway and the entity uploader.
   mSystems.Start(SynthInit, SynthTerminate);
   mSystems.Start([] { Movie::Init(TheWiiSynth ? &TheWiiSynth->GetMixer() : nullptr); },
@@ -119,7 +120,7 @@ void App::Poll() {
   mWindow->Poll();
   SystemPoll();
   TheSynth->Poll();
-  // TODO(net): the network layer.
+  TheNet->Poll();
   // TODO(online): the gateway and the entity uploader.
   // TODO(net): NetSync::Poll.
   TheUI->Poll();  // TODO(meta): DuviUI::Poll does this.

@@ -3,7 +3,7 @@
 #include <list>
 
 #include "middleware/session/SessionTest.h"
-#include "middleware/session/StationProcess.h"
+#include "middleware/support/StationProcess.h"
 
 namespace Dideze {
 

@@ -4,6 +4,7 @@
 #include "engine/system/Memory.h"
 #include "engine/system/SystemConfig.h"
 #include "game/net/peer/MessageBroker.h"
+#include "middleware/base/Log.h"
 #include "middleware/base/MemoryManager.h"
 #include "middleware/core/Core.h"
 #include "middleware/core/Scheduler.h"
@@ -43,6 +44,7 @@ struct MiddlewareHost::NetworkUse {
 
 MiddlewareHost::MiddlewareHost() {
   Dideze::MemoryManager::SetMemoryFunctions(DidezeAlloc, MemFree);
+  Dideze::EventLog::GetInstance()->SetLogLevel(Dideze::EventLog::Warning);
   Dideze::Core::s_bUsesThreads = false;
   Dideze::Network::UseCompressionAlgorithm(Dideze::Network::LZo);
   mNetwork = std::make_unique<NetworkUse>();

@@ -1,4 +1,4 @@
-#include "middleware/session/StationProcess.h"
+#include "middleware/support/StationProcess.h"
 
 #include <signal.h>
 #include <sys/prctl.h>
