@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "engine/obj/ObjPtr.h"
+#include "engine/obj/ObjectDir.h"
 
 class DirLoader;
 class PanelDir;
@@ -50,6 +50,12 @@ class UIPanel : public virtual Vtn::Object {
 
   /// Null before the load has finished, and for a panel that has no scene.
   PanelDir* LoadedDir() const { return mDir; }
+  /// Null without a scene too. If the scene lacks a `required` object, that is reported.
+  template <class T>
+  T* FindInScene(std::string_view name, bool required = true) const {
+    auto* scene = dynamic_cast<ObjectDir*>(mDir.Target());
+    return scene ? scene->Find<T>(name, required) : nullptr;
+  }
   /// The panel deletes the scene when it unloads, unless it is taken back first. A `shared` one is
   /// entered, polled and drawn by somebody else.
   void SetLoadedDir(PanelDir* dir, bool shared);
@@ -79,6 +85,8 @@ class UIPanel : public virtual Vtn::Object {
   virtual void FocusOut() {}
   UIComponent* FocusComponent() const;
   void SetFocusComponent(UIComponent* component);
+  /// The next entry leaves the focus where the scene has it.
+  void ForgetFocus() { mFocusName.clear(); }
 
  private:
   /// The scene, unless it is shared.

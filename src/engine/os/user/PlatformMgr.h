@@ -54,6 +54,10 @@ class PlatformMgr : public MsgSource {
   void SetHomeMenuActive(bool active);
   bool IsConfirmCancelSwapped() const { return false; }
 
+  /// Whether the screen may go dark while nobody touches anything.
+  bool ScreenSaver() const { return mScreenSaver; }
+  void SetScreenSaver(bool allowed) { mScreenSaver = allowed; }
+
   // The disc
 
   /// Reads a little of the disc, elsewhere each time, and sets or clears the disc error by that.
@@ -73,6 +77,7 @@ class PlatformMgr : public MsgSource {
   bool mConnected = false;
   bool mOnlinePlayRequired = false;
   bool mHomeMenuActive = false;
+  bool mScreenSaver = false;
   bool mDiscError = false;
   String mDiscFile;
   int mDiscOffset = 0;

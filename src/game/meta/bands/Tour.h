@@ -8,7 +8,7 @@ class TourDuvi;
 class Tour {
  public:
   /// The numbers of GetMode.
-  enum Mode : int { kNoBand = -1, kLocalBand = 0 };
+  enum Mode : int { kNoBand = -1, kLocalBand = 0, kRemoteBandOnline = 4 };
 
   /// Becomes TheTour.
   Tour();

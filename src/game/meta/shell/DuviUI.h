@@ -39,7 +39,6 @@ class DuviUI : public UISink, public MsgSource {
   static void Terminate();
 
   DuviUI();
-  ~DuviUI() override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
   bool SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) override;
@@ -74,10 +73,14 @@ class DuviUI : public UISink, public MsgSource {
   void ResetDisband() { mLastDisbandError = "error_abandoned"; }
 
  private:
+  /// The event "disband" carries the number.
+  enum DisbandReason : int { kOpponentLeft = 0, kLeaderLeft = 1, kBandOwnerLeft = 3 };
+
   void PollFx();
   void DrawEventDialog();
   bool AllowsEvent(Symbol eventName) const;
   void CheckDevicesAfterDismissal();
+  void Disband(DisbandReason reason) { TriggerEvent("disband", Message("init", reason)); }
 
   DataNode OnTransitionComplete(DataArray* msg);
   bool OnRemotePlayerLeft(int player);

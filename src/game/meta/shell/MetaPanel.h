@@ -44,6 +44,7 @@ class MetaPanel : public UIPanel {
   int PickLoopIndex(int count);
 
  private:
+  void OnSendBackSoundMsgToAll();
   void LoadMusic();
   void ReloadMusic();
   void PollBackgroundSfx();
@@ -61,6 +62,7 @@ class MetaPanel : public UIPanel {
   std::array<int, 3> mRecentLoops{-1, -1, -1};
   size_t mNextRecentLoop = 0;
   std::unique_ptr<MetaMusic> mMusic;
+  bool mHasTrack = false;
   bool mDeleteMusicPending = false;
   ObjDirPtr<ObjectDir> mBank;
 };

@@ -10,23 +10,24 @@
 
 class DuviUser;
 class MetaPerformerHook;
-class SongMgr;
 struct PersistentGameData;
 
 /// The set of songs that the band has chosen, how far it has got, and the rules that it plays them
 /// under. It is the same on every machine of a session. Scripts know whichever performer is current
 /// as "meta_performer".
-///
-/// A slot of the set holds a song, "any" while it is open, or "random" for a pick yet to be made.
 class MetaPerformer : public Synchronizable, public virtual Vtn::Object {
  public:
-  /// After the song catalogue and the net layer.
+  // What a slot of the set holds in place of a song.
+  static constexpr char kOpenSlot[] = "any";
+  static constexpr char kRandomSlot[] = "random";
+
+  /// After the net layer.
   static void Init();
   static void Terminate();
   /// The tour's band, or else the quick-play performer.
   static MetaPerformer* Current();
 
-  MetaPerformer(const SongMgr& songMgr, std::string_view tag);
+  explicit MetaPerformer(std::string_view tag) : Synchronizable(tag) {}
 
   DataNode Handle(DataArray* msg, bool warn) override;
   void OnSynchronized(uint32_t mask) override;
@@ -35,6 +36,8 @@ class MetaPerformer : public Synchronizable, public virtual Vtn::Object {
 
   std::span<const Symbol> Songs() const { return mSongs; }
   int NumSongs() const { return static_cast<int>(mSongs.size()); }
+  /// The empty symbol outside the set.
+  Symbol SongAt(int index) const;
   bool SongInSet(Symbol song) const;
   /// The first open slot, or -1.
   int NextAnyIndex() const;
@@ -101,16 +104,11 @@ class MetaPerformer : public Synchronizable, public virtual Vtn::Object {
   virtual String GetDaziRivalDuviIconPath() const = 0;
 
  protected:
-  /// The empty symbol outside the set.
-  Symbol SongAt(int index) const;
-
   std::vector<Symbol> mSongs;
   std::vector<int32_t> mCompletedStars;  ///< One for each song completed, in the set's order.
 
  private:
   void RecordScores(Symbol song, int stars, int score) const;
-
-  const SongMgr& mSongMgr;
 
   static std::unique_ptr<MetaPerformerHook> sScriptHook;
 };
@@ -118,7 +116,7 @@ class MetaPerformer : public Synchronizable, public virtual Vtn::Object {
 /// The performer of every mode outside the tour: no battle, nothing switched off, won by score.
 class QuickplayPerformer : public MetaPerformer {
  public:
-  explicit QuickplayPerformer(const SongMgr& songMgr);
+  QuickplayPerformer() : MetaPerformer("quickplay_performer") {}
 
   DataNode Handle(DataArray* msg, bool warn) override;
   void SyncSave(BinStream& out, uint32_t mask) const override;
@@ -150,7 +148,7 @@ class QuickplayPerformer : public MetaPerformer {
   bool GetNoOverdrive() const override { return false; }
   bool GetNoCrowdMeter() const override { return false; }
   bool GetNoBackFromBrink() const override { return false; }
-  WinMetric GetWinMetric() const override { return WinMetric{}; }
+  WinMetric GetWinMetric() const override { return kWinMetricScore; }
 
   float GetDaziTargetStartAccumScore() const override { return 0; }
   float GetDaziTargetEndAccumScore() const override { return 0; }
@@ -163,7 +161,8 @@ class QuickplayPerformer : public MetaPerformer {
   String GetDaziRivalDuviIconPath() const override { return {}; }
 
  private:
-  void OnSetSong(DataArray* msg);
+  void OnSetSong(Symbol song, std::optional<int> index);
+  void SendNow();
 
   int32_t mSongSelectUser = 0;  ///< The user number at which the search for the chooser starts.
   bool mSongSelectSync = false;

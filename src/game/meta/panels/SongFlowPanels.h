@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/ui/UIPanel.h"
+
+/// Keeps its screen up for the type's "min_time", in seconds.
+class NextSongPanel : public UIPanel {
+ public:
+  OBJ_CLASS_NAME("NextSongPanel")
+
+  void Enter() override;
+  bool Exiting() override;
+
+ private:
+  float mEnterTime = 0;  ///< UI seconds.
+};
+
+/// Shows the band while a song loads.
+// TODO(char): name the characters' places in Load, and put them into the scene in Enter.
+// TODO(world): force the scene's first camera shot in Enter.
+class LoadingPanel : public UIPanel {
+ public:
+  OBJ_CLASS_NAME("LoadingPanel")
+
+  void Enter() override;
+  void Poll() override;
+  void Unload() override;
+};

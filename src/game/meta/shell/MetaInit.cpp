@@ -1,0 +1,78 @@
+#include "engine/os/InitStack.h"
+#include "game/meta/overlays/ContentLoadingPanel.h"
+#include "game/meta/overlays/EventDialogPanel.h"
+#include "game/meta/overlays/HelpBarPanel.h"
+#include "game/meta/overlays/NetworkBusyPanel.h"
+#include "game/meta/overlays/PassiveMessagesPanel.h"
+#include "game/meta/panels/JukeboxPanel.h"
+#include "game/meta/panels/MainPanel.h"
+#include "game/meta/panels/PreloadPanel.h"
+#include "game/meta/panels/SongFlowPanels.h"
+#include "game/meta/panels/TexLoadPanel.h"
+#include "game/meta/profile/ProfileMgr.h"
+#include "game/meta/shell/HeldButtonPanel.h"
+#include "game/meta/shell/MetaPanel.h"
+#include "game/meta/shell/MetaPerformer.h"
+#include "game/meta/shell/MetaUtl.h"
+#include "game/meta/shell/MultiFocusScreen.h"
+#include "game/meta/songselect/SongOfferProvider.h"
+#include "game/net/lobby/SessionMgr.h"
+#include "game/net/messages/MetaMessages.h"
+#include "game/play/setup/GameMode.h"
+
+namespace {
+
+// The game has no store and no tour challenges. Scripts can still make their panels, which do what
+// their types say and no more.
+#define PLAIN_PANEL(Class, Base) \
+  struct Class : Base {          \
+    OBJ_CLASS_NAME(#Class)       \
+  }
+PLAIN_PANEL(StoreMainPanel, UIPanel);
+PLAIN_PANEL(StorePanel, UIPanel);
+PLAIN_PANEL(StoreHeldButtonPanel, HeldButtonPanel);
+PLAIN_PANEL(StoreUIPanel, UIPanel);
+PLAIN_PANEL(StoreUnloadPanel, UIPanel);
+PLAIN_PANEL(TourChallengeCompletePanel, UIPanel);
+PLAIN_PANEL(TourChallengeDetailsPanel, UIPanel);
+PLAIN_PANEL(TourChallengePanel, UIPanel);
+PLAIN_PANEL(TourChallengeTierPanel, UIPanel);
+#undef PLAIN_PANEL
+
+constinit InitStack sManagers;
+
+void RegisterClasses() {
+  using Vtn::Object;
+  Object::Register<DuviScreen, MultiFocusScreen, MetaPanel, HeldButtonPanel>();
+  Object::Register<ContentLoadingPanel, EventDialogPanel, HelpBarPanel, NetworkBusyPanel,
+                   PassiveMessagesPanel>();
+  Object::Register<JukeboxPanel, LoadingPanel, MainPanel, NextSongPanel, PreloadPanel,
+                   TexLoadPanel>();
+  Object::Register<StoreMainPanel, StorePanel, StoreHeldButtonPanel, StoreUIPanel,
+                   StoreUnloadPanel>();
+  Object::Register<TourChallengeCompletePanel, TourChallengeDetailsPanel, TourChallengePanel,
+                   TourChallengeTierPanel>();
+  // TODO(save): the screens and panels of profiles, bands and saving.
+  // TODO(char): the panels of characters and outfits.
+  // TODO(training): the panels of practice, tutorials, calibration, tabs, movies and credits.
+  // TODO(online): the screens and panels of matchmaking and battles.
+}
+
+}  // namespace
+
+void MetaPanel::Init() {
+  RegisterClasses();
+  sManagers.Start(GameModeInit, GameModeTerminate);
+  // TODO(save): DuviProvider::Init.
+  sManagers.Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
+  // TODO(online): the lists of friends, messages and logos.
+  sManagers.Start(SessionMgr::Init, SessionMgr::Terminate);
+  // TODO(save): MemcardMgr::Init.
+  sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);
+  sManagers.Start(MetaPerformer::Init, MetaPerformer::Terminate);
+  // TODO(online): UploadErrorMgr::Init and DaziChallengeLoader::Init.
+  RegisterMetaMessages();
+  UtlInit();
+}
+
+void MetaPanel::Terminate() { sManagers.TerminateAll(); }
