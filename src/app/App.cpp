@@ -15,6 +15,7 @@
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
 #include "game/net/Net.h"
+#include "game/track/TrackInit.h"
 #include "platform/machine/Clock.h"
 #include "platform/machine/Thread.h"
 #include "platform/window/Window.h"
@@ -55,12 +56,13 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start([this] { LoadCommonBank(); }, [this] { mCommonBank.Reset(); });
   // TODO(char): CharInit.
   mSystems.Start(BeatMatchInit, BeatMatchTerminate);
-  // TODO(track): TrackInit.
+  TrackInit();
   // TODO(world): WorldInit.
 }
 
 void App::StartGame() {
-  // TODO(track): load the shared track scene.
+  mSystems.Start([this] { mSharedTrack.LoadFile(FilePath("track/track_shared.vesk")); },
+                 [this] { mSharedTrack.Reset(); });
   // TODO(hud): DuviInit.
   // TODO(meta): MetaPanel::Init.
   // TODO(play): GameInit.

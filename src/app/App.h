@@ -45,6 +45,8 @@ class App {
   std::unique_ptr<platform::Window> mWindow;
   std::unique_ptr<Rnd> mRenderer;
   ObjDirPtr<ObjectDir> mCommonBank;
+  /// Held so that no song has to load the gems and their textures again.
+  ObjDirPtr<ObjectDir> mSharedTrack;
   int64_t mFrameCount = 0;
   /// Negative for none.
   int mFrameLimit = -1;
