@@ -108,7 +108,7 @@ void App::Run() {
 
 void App::RunFrame() {
   Poll();
-  Draw();
+  if (mDrawing) Draw();
   ++mFrameCount;
   WaitForNextFrame();
 }

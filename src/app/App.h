@@ -26,6 +26,8 @@ class App {
   void Run();
   /// Polls and draws once, then waits until the next frame is due; a stepped clock is moved there.
   void RunFrame();
+  /// Frames that are not drawn take a fraction of the time, for whoever only needs their outcome.
+  void SetDrawing(bool drawing) { mDrawing = drawing; }
   /// True once the window is closed, a signal has come, or the game or the options have said so.
   bool ShouldExit() const;
 
@@ -48,6 +50,7 @@ class App {
   /// Held so that no song has to load the gems and their textures again.
   ObjDirPtr<ObjectDir> mSharedTrack;
   int64_t mFrameCount = 0;
+  bool mDrawing = true;
   /// Negative for none.
   int mFrameLimit = -1;
   int64_t mNextFrameNanos = 0;
