@@ -142,6 +142,7 @@ void ListDisplay::PollElements() {
       if (i < mState.SelectedDisplay()) mSelectedGap += gap;
     }
     ListElement& row = *mRows[i];
+    row.SetLocalPos({});  // Or what the list adds across its axis would pile up.
     SetTransPos(row, position);
     mList.AdjustTrans(&row, i);
     row.SetFade(Fade(position));
@@ -231,13 +232,22 @@ void ListDisplay::DrawHighlight(Symbol state) {
     }
     mat->SetColor(mHighlightColors->Find<Vtn::Color>(state));
   }
-  mList.AdjustTrans(mHighlight.get(), mState.SelectedDisplay());
-  mHighlight->Draw();
+  DrawWithSelection(*mHighlight);
 }
 
 void ListDisplay::DrawArrow(RndMesh& arrow) {
-  if (mSettings.arrowsOnHighlight) mList.AdjustTrans(&arrow, mState.SelectedDisplay());
-  arrow.Draw();
+  if (mSettings.arrowsOnHighlight) {
+    DrawWithSelection(arrow);
+  } else {
+    arrow.Draw();
+  }
+}
+
+void ListDisplay::DrawWithSelection(RndMesh& mesh) {
+  const Transform placed = mesh.LocalXfm();
+  mList.AdjustTrans(&mesh, mState.SelectedDisplay());
+  mesh.Draw();
+  mesh.SetLocalXfm(placed);
 }
 
 void ListDisplay::CalcBoundingBox(Box& box) const {

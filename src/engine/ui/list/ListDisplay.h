@@ -82,6 +82,8 @@ class ListDisplay {
   void DrawRows(Symbol state, bool highlighted);
   void DrawHighlight(Symbol state);
   void DrawArrow(RndMesh& arrow);
+  /// Posed as the list poses the selected row.
+  void DrawWithSelection(RndMesh& mesh);
   std::array<RndMesh*, 3> Decorations() const;
 
   UIList& mList;

@@ -3,9 +3,22 @@
 #include "game/hud/widgets/DuviButton.h"
 #include "game/hud/widgets/DuviHighlight.h"
 #include "game/hud/widgets/DuviLabel.h"
+#include "game/hud/widgets/DuviList.h"
+#include "game/hud/widgets/EventCompleteDir.h"
+#include "game/hud/widgets/Label3d.h"
+#include "game/hud/widgets/LayerDir.h"
+#include "game/hud/widgets/PlayerDiffIcon.h"
+#include "game/hud/widgets/RenderDir.h"
 
 void WidgetsInit() {
   DuviButton::Init();
   DuviHighlight::Init();
   DuviLabel::Init();
+  DuviList::Init();
+  Vtn::Object::Register<EventCompleteDir, Label3d>();
+  LayerDir::Init();
+  PlayerDiffIcon::Init();
+  RenderDir::Init();
 }
+
+void WidgetsTerminate() { LayerDir::Terminate(); }
