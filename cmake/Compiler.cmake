@@ -26,3 +26,7 @@ if(DUVI_SANITIZERS)
                       -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${DUVI_SANITIZERS})
 endif()
+
+# Named ahead of our archives, so that what a shared library needs of std::string comes from here
+# and not from whichever of our objects holds a copy, which would bring in all that it calls.
+add_link_options(-lstdc++)

@@ -57,7 +57,7 @@ NetBlob FrameOf(const NetMessage& msg) {
   return frame;
 }
 
-NetTest::NetTest(std::string_view config) : EngineTest(kNetConfig + String(config)) {}
+NetTest::NetTest() : EngineTest(kNetConfig), OtherMachines(mWarnings) {}
 
 void NetTest::Frame() {
   StepMs(1000.0 / 60);
@@ -69,21 +69,21 @@ void NetTest::RunUntil(const std::function<bool()>& done) {
   ASSERT_TRUE(done());
 }
 
-void NetTest::InterceptFrames() {
+void OtherMachines::InterceptFrames() {
   TheNetMessenger->SetCarrier([this](const auto& envelope) { mSent.push_back(envelope); });
 }
 
-void NetTest::ReceiveFrame(uint32_t from, NetBlob frame, uint32_t stamp) {
+void OtherMachines::ReceiveFrame(uint32_t from, NetBlob frame, uint32_t stamp) {
   TheNetMessenger->Receive({from, std::move(frame), stamp});
   TheNetMessenger->Poll();
 }
 
-bool NetTest::IsDropped(uint32_t from, const NetMessage& msg) {
+bool OtherMachines::IsDropped(uint32_t from, const NetMessage& msg) {
   Receive(from, msg);
-  return mWarnings.Take("Dropped") == 1;
+  return mDropReports.Take("Dropped") == 1;
 }
 
-std::vector<String> NetTest::TakeSent() {
+std::vector<String> OtherMachines::TakeSent() {
   std::vector<String> lines;
   for (const NetMessenger::Envelope& envelope : std::exchange(mSent, {})) {
     const auto msg = TheNetMessageFactory->CreateNetMessage(envelope.frame.front());
@@ -92,7 +92,7 @@ std::vector<String> NetTest::TakeSent() {
   return lines;
 }
 
-void NetTest::LoadSent(NetMessage& msg) const {
+void OtherMachines::LoadSent(NetMessage& msg) const {
   for (const NetMessenger::Envelope& envelope : mSent) {
     if (envelope.frame.front() != msg.ByteCode()) continue;
     BufStream payload(std::span(envelope.frame).subspan(1));

@@ -19,22 +19,14 @@ NetBlob Hex(std::string_view digits);
 NetBlob PayloadOf(const NetMessage& msg);
 NetBlob FrameOf(const NetMessage& msg);
 
-/// The network layer on the real middleware, with the test playing the other machines: it hands
-/// their frames to the messenger and takes those that are sent to them. A subclass brings the users
-/// and calls Net::Init.
-class NetTest : public EngineTest {
- public:
+/// The mix-in of a fixture that plays the other machines of a session: it hands their frames to the
+/// messenger, and takes those that are sent to them.
+class OtherMachines {
+ protected:
   static constexpr uint32_t kPeer = 70;
   static constexpr uint32_t kOtherPeer = 71;
 
-  static void Frame();
-
- protected:
-  /// `config` is the rest of the configuration, beside the section "net".
-  explicit NetTest(std::string_view config = "");
-
-  /// Fails the test if that takes more than some seconds of frames.
-  static void RunUntil(const std::function<bool()>& done);
+  explicit OtherMachines(WarningWatch& warnings) : mDropReports(warnings) {}
 
   void InterceptFrames();
   /// Dispatches at once.
@@ -56,5 +48,18 @@ class NetTest : public EngineTest {
  private:
   void LoadSent(NetMessage& msg) const;
 
+  WarningWatch& mDropReports;
   std::vector<NetMessenger::Envelope> mSent;
+};
+
+/// The foundation, configured for the network layer, which a PlainGame then runs.
+class NetTest : public EngineTest, protected OtherMachines {
+ public:
+  static void Frame();
+
+ protected:
+  NetTest();
+
+  /// Fails the test if that takes more than some seconds of frames.
+  static void RunUntil(const std::function<bool()>& done);
 };
