@@ -4,6 +4,7 @@
 #include "engine/synth/Synth.h"
 #include "engine/ui/UIManager.h"
 #include "game/track/TrackInit.h"
+#include "game/hud/widgets/WidgetsInit.h"
 #include "support/audio/AudioRig.h"
 #include "support/rnd/RndTest.h"
 
@@ -14,6 +15,7 @@ void StartLibraries(InitStack& libraries) {
   libraries.Start(SynthInit, SynthTerminate);
   libraries.Start(UIManager::Create, UIManager::Destroy);
   TrackInit();
+  WidgetsInit();
 }
 
 /// In a large table, the entries after the first few are all read alike.

@@ -7,6 +7,7 @@
 #include "engine/os/input/JoypadClient.h"
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/os/input/PadDevices.h"
+#include "engine/system/DataFunc.h"
 #include "engine/system/SystemConfig.h"
 
 namespace {
@@ -19,10 +20,13 @@ std::span<const DataNode> ButtonMeanings(Symbol controllerType) {
   return meanings ? meanings->Nodes(1) : std::span<const DataNode>();
 }
 
+DataNode OnKeyboardPad(DataArray*) { return sDevices ? sDevices->KeyboardPad() : kNoPad; }
+
 }  // namespace
 
 void JoypadInit(bool useDevices) {
   TheJoypadMgr = new JoypadMgr;
+  DataRegisterFunc("keyboard_pad", OnKeyboardPad);
   if (useDevices) sDevices = std::make_unique<PadDevices>(FindSystemConfig("joypad"));
 }
 

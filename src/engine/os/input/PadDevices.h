@@ -20,6 +20,8 @@ class PadDevices {
   explicit PadDevices(const DataArray* config);
 
   void Poll();
+  /// kNoPad while the keyboard holds none.
+  int KeyboardPad() const { return mKeyboard ? mKeyboard->pad.PadNum() : kNoPad; }
 
  private:
   struct Device {
