@@ -37,6 +37,11 @@ class Track : public TrackInterface {
   virtual void SetSmasherGlowing([[maybe_unused]] int slot, [[maybe_unused]] bool glowing) {}
   virtual void PopSmasher([[maybe_unused]] int slot) {}
 
+  // A vocal track's aids for developers.
+  virtual void TogglePhonemeFeedback() {}
+  virtual void ToggleScoreDebug() {}
+  virtual void ToggleDisplayMode() {}
+
   virtual void SetDir(RndDir*) {}
   /// Null until SetDir.
   virtual RndDir* GetDir() const = 0;

@@ -14,6 +14,11 @@ enum TrackInstrument : int {
 /// Guitar for any symbol but "drum", "bass" and "vocals".
 TrackInstrument GetTrackInstrument(Symbol name);
 
+/// Indexed by TrackInstrument. The objects of a scene that belong to a part are named after it.
+inline constexpr const char* kTrackInstrumentNames[] = {"guitar", "drum", "bass", "vocals"};
+inline constexpr TrackInstrument kTrackInstruments[] = {kInstGuitar, kInstDrum, kInstBass,
+                                                        kInstVocals};
+
 /// How a player stands with the crowd.
 enum CrowdMeterState : int {
   kCrowdMeterNormal,

@@ -108,6 +108,9 @@ class Game : public Vtn::Object {
   void AddBonusPoints(int userNum, int points, int row);
   int GetMaxDelta() const { return mTugOfWar.MaxDelta(); }
   int GetTieWindow() const { return mTieWindow; }
+  /// Whether the scoreboard has to show a battle's score afresh.
+  bool GetDaziReset() const { return mDaziReset; }
+  void SetDaziReset(bool reset) { mDaziReset = reset; }
   GameResult GetResult(bool won) const;
   /// Won, lost or tied, in a game of two bands.
   GameResult GetResultForPlayer(int userNum) const;

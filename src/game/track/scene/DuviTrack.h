@@ -49,6 +49,8 @@ class DuviTrack {
   void SetNoOverdrive();
   /// `remoteFade` is the opacity of a remote player's track.
   virtual void SetPlayerLocal([[maybe_unused]] float remoteFade) {}
+  /// The panel has settled which tracks show.
+  virtual void UpdateConfiguration() {}
   void SetupPlayerIntro();
   void SetupCrowdMeter();
 

@@ -1,0 +1,40 @@
+#include "game/hud/meters/DuviInit.h"
+
+#include "engine/system/DataMacro.h"
+#include "game/hud/gauges/DuviLeadMeter.h"
+#include "game/hud/gauges/DuviMeshLauncher.h"
+#include "game/hud/gauges/DuviScoreDisplay.h"
+#include "game/hud/gauges/DuviStarMeter.h"
+#include "game/hud/gauges/DuviStreakDisplay.h"
+#include "game/hud/meters/CrowdMeterIcon.h"
+#include "game/hud/meters/DuviCrowdMeter.h"
+#include "game/hud/meters/DuviPowerMeter.h"
+#include "game/hud/meters/EndingBonus.h"
+#include "game/hud/meters/Scoreboard.h"
+#include "game/hud/meters/StreakMeter.h"
+#include "game/hud/widgets/WidgetsInit.h"
+#include "game/track/panel/H2HTrackPanelDir.h"
+#include "game/track/panel/TrackPanelDir.h"
+#include "game/track/scene/GemTrackDir.h"
+
+namespace {
+
+bool IsWanted() { return DataGetMacro("INIT_DUVI") != nullptr; }
+
+}  // namespace
+
+void DuviInit() {
+  if (!IsWanted()) return;
+  // TODO(char): OutfitConfig::Init, which the swatches need, and CompositeCharacter::Init.
+  // TODO(world): register DuviCamShot.
+  WidgetsInit();
+  Vtn::Object::Register<CrowdMeterIcon, DuviCrowdMeter, DuviPowerMeter, EndingBonus, Scoreboard,
+                        StreakMeter>();
+  Vtn::Object::Register<DuviLeadMeter, DuviMeshLauncher, DuviScoreDisplay, DuviStarMeter,
+                        DuviStreakDisplay>();
+  Vtn::Object::Register<GemTrackDir, H2HTrackPanelDir, TrackPanelDir>();
+}
+
+void DuviTerminate() {
+  if (IsWanted()) WidgetsTerminate();
+}
