@@ -1,0 +1,268 @@
+#include "game/play/gems/GemPlayer.h"
+
+#include "engine/beatmatch/conductor/BeatMaster.h"
+#include "engine/beatmatch/conductor/MasterAudio.h"
+#include "engine/beatmatch/matcher/BeatMatchController.h"
+#include "engine/beatmatch/matcher/BeatMatcher.h"
+#include "engine/math/SongTime.h"
+#include "engine/synth/sequence/FxSend.h"
+#include "engine/synth/stream/Stream.h"
+#include "engine/system/SystemConfig.h"
+#include "game/meta/profile/GameplayOptions.h"
+#include "game/meta/profile/ProfileMgr.h"
+#include "game/meta/shell/MetaPerformer.h"
+#include "game/play/band/CommonPhraseCapturer.h"
+#include "game/play/gems/GuitarFx.h"
+#include "game/play/session/Game.h"
+#include "game/play/session/GamePanel.h"
+#include "game/play/setup/GameMode.h"
+#include "game/songs/SongDB.h"
+#include "game/songs/SongMgr.h"
+#include "game/track/gems/GemManager.h"
+#include "game/track/gems/GemTrack.h"
+#include "game/track/gems/PlayerState.h"
+#include "game/track/panel/TrackPanel.h"
+#include "game/track/scene/DuviTrack.h"
+
+GemPlayer::Settings::Settings() {
+  const DataArray* starPower = SystemConfig("scoring", "star_power");
+  whammySpeed = starPower->Find<float>("whammy_speed") / 100;
+  whammyTimeoutMs = starPower->Find<float>("whammy_timeout") * kMsPerSecond;
+  crashFillHits = starPower->Find<int>("crash_fill_ready_hits");
+  codaPointRate = SystemConfig("scoring", "coda")->Find<float>("point_rate");
+  maxMashMs = SystemConfig("scoring", "coda")->Find<float>("max_mash_ms");
+  finaleSwingMs = SystemConfig("scoring", "endgame_wii")->Find<float>("swing_delay");
+}
+
+GemPlayer::GemPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int trackNum)
+    : Player(user, band, trackNum), mConductor(conductor) {
+  DataArray* songAudio = TheSongMgr->SongAudioData(MetaPerformer::Current()->Song());
+  mMatcher = std::make_unique<BeatMatcher>(UserNum(), GetSlot(), TheGameConfig->GetController(user),
+                                           conductor->GetSongData(), songAudio,
+                                           SystemConfig("beatmatcher"), conductor);
+  mMatcher->SetSyncOffset(TheProfileMgr->GetSyncOffset(user->GetPadNum()));
+  mMatcher->RegisterSink(*this);
+  mMatcher->DrivePitchBendExternally(IsNet());
+  mMatcher->EnableWhammy(!TheGameMode->Rules().isJukebox);
+  GemPlayer::ResetController(true);
+  SetTypeDef(SystemConfig("player", "handlers"));
+  CreateGuitarFx(songAudio);
+}
+
+GemPlayer::~GemPlayer() = default;
+
+const GameGem& GemPlayer::GemAt(int gem) const { return TheSongDB->GetGem(GetTrackNum(), gem); }
+
+const SongPos& GemPlayer::GetSongPos() const { return mMatcher->GetSongPos(); }
+
+int GemPlayer::CurrentTick() const { return TruncateToInt(GetSongPos().totalTick); }
+
+MasterAudio& GemPlayer::Audio() const { return *mConductor->GetAudio(); }
+
+GemTrackDir* GemPlayer::TrackScene() const { return mTrack ? mTrack->GetTrackDir() : nullptr; }
+
+void GemPlayer::SetTrack(int trackNum) {
+  Player::SetTrack(trackNum);
+  mMatcher->SetTrack(trackNum);
+  if (IsNet()) Audio().SetRemoteTrack(trackNum);
+}
+
+void GemPlayer::ConfigureBehavior() {
+  const bool hasEnergy = TheGameMode->Rules().enableStarPower;
+  EditBehavior() = {.tiltDeploysDuviEnergy = hasEnergy && !IsDrums(),
+                    .fillsDeployDuviEnergy = hasEnergy && IsDrums(),
+                    .requireAllCodaLanes = !IsDrums(),
+                    .canFreestyleBeforeGems = IsDrums(),
+                    .hasSolos = GetTrackType() != kTrackBass,
+                    .streakType = GetUser()->GetTrackSym(),
+                    .maxMultiplier = MaxGemMultiplier(GetTrackType())};
+}
+
+void GemPlayer::PostLoad() {
+  mGemStates.resize(TheSongDB->GetTotalGems(GetTrackNum()));
+  mMatcher->SetCodaStartTick(TheGameMode->Rules().isJukebox ? BeatMatcher::kNoCoda
+                                                            : TheSongDB->GetCodaStartTick());
+  AttachSends();
+}
+
+bool GemPlayer::IsReady() const { return mMatcher->IsReady(); }
+
+void GemPlayer::Start() {
+  HookupTrack();
+  mMatcher->Start();
+  if (!TheGameMode->Rules().isTutorial) EnableController();
+  SetAutoplay(GetUser()->IsAutoplay());
+}
+
+void GemPlayer::HookupTrack() {
+  const TrackPanel* panel = GetTrackPanel();
+  if (!panel || !panel->IsUp()) return;
+  mTrack = dynamic_cast<GemTrack*>(panel->GetTrack(UserNum()));
+  if (mTrack) mTrack->SetInCoda(false);
+}
+
+void GemPlayer::Poll(float ms, const SongPos& pos) {
+  if (HasLost()) return;
+  SetSyncOffset(TheProfileMgr->GetSyncOffset(GetUser()->GetPadNum()));
+  mJustUnpaused = false;
+  mMatcher->Poll(ms);
+
+  if (mWhammy.active && TheGameMode->Rules().enableStarPower) {
+    const float ticks = pos.totalTick - PollPos().totalTick;
+    AddEnergy(ticks * TheScoring->GetStarPowerConfig().whammyRate / kTicksPerBeat);
+  }
+  if (mController && mController->IsDisabled() && TheGame->AllowInput() &&
+      GetEnabledState() == kPlayerEnabled && !HasReachedEnd()) {
+    EnableController();
+  }
+  CheckSolo(ms);
+  Player::Poll(ms, pos);
+  CheckHeldNote(ms);
+  SetFilling(InFillNow(), CurrentTick());
+  PollTrack();
+  PollGuitarFx();
+  // TODO(world): once the end is reached, send the venue "endgame_start", once for each attempt.
+}
+
+void GemPlayer::PollTrack() {
+  if (mTrack) mTrack->SetPlayerState(GetPlayerState());
+}
+
+PlayerState GemPlayer::GetPlayerState() const {
+  PlayerState state;
+  state.crowdWarning = IsInCrowdWarning();
+  state.whammy = mWhammy.value;
+  state.bonus = mWhammy.active;
+  state.streak = GetCurrentStreak();
+  return state;
+}
+
+void GemPlayer::ResetPassage(int tick) {
+  SetFilling(false, tick);
+  Audio().RestoreDrums(GetTrackNum());
+  FinishHeldNote();
+  mFill = {.forced = mFill.forced};
+  mCoda = {};
+  mSolo = {};
+}
+
+void GemPlayer::Restart() {
+  if (mSolo.active && TheGameMode->Rules().isPractice && mTrack) {
+    if (DuviTrack* track = GetDuviTrack()) track->SoloHide();
+    if (GemManager* gems = mTrack->GetGemManager()) gems->SetupGems(0);
+  }
+  ResetPassage(0);
+  mFill.forced = false;
+  mWhammy.active = false;
+  mWhammy.movedMs = Whammy::kLongAgo;
+  mFinale = {};
+  mDrumWeightRow = {};
+
+  mMatcher->Jump(0);
+  mMatcher->Enable(true);
+  mGemStates.assign(mGemStates.size(), {});
+  ResetController(true);
+  if (IsDrums() && !TheGameMode->Rules().isDrumTrainer) DisableFills();
+  if (mTrack) mTrack->SetInCoda(false);
+  if (mGuitarFx) SetGuitarFx();
+  Player::Restart();
+}
+
+void GemPlayer::Jump(float ms, bool jumpMatcher) {
+  ResetPassage(TruncateToInt(MsToTick(ms)));
+  LeaveCoda();
+  if (mTrack) mTrack->Jump(ms);
+  if (jumpMatcher) mMatcher->Jump(ms);
+}
+
+void GemPlayer::ResetGemStates(float ms) {
+  mMatcher->ResetGemStates(ms);
+  mGemStates.assign(mGemStates.size(), {});
+}
+
+float GemPlayer::GetSongMs() const { return Audio().GetTime(); }
+
+void GemPlayer::SetPaused(bool paused) {
+  if (paused) return DisableController();
+  ResetController(false);
+  mJustUnpaused = true;
+}
+
+void GemPlayer::SetMusicSpeed(float speed) {
+  if (Stream* stream = Audio().GetStream()) stream->SetSpeed(speed);
+}
+
+void GemPlayer::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
+  Player::LocalSetEnabledState(state, tick, userNum);
+  const bool enabled = state == kPlayerEnabled;
+  if (state == kPlayerBeingSaved) return;
+  if (!enabled && TheGamePanel->GetState() == UIPanel::kUnloaded) return;
+  mMatcher->Enable(enabled);
+  PhraseCapturer().Enabled(this, GetTrackNum(), tick, enabled);
+  if (!enabled && mSolo.active) mSolo.voided = true;
+}
+
+void GemPlayer::SetAutoplay(bool autoplay) {
+  GetUser()->SetAutoplay(autoplay);
+  mMatcher->SetAutoplay(autoplay);
+}
+
+bool GemPlayer::IsAutoplay() const { return mMatcher->IsAutoplay(); }
+
+void GemPlayer::SetControllerDisabled(bool disabled) {
+  if (mController) mController->Disable(disabled);
+}
+
+void GemPlayer::ResetController(bool disabled) {
+  const Symbol type = TheGameConfig->GetController(GetUser());
+  const bool lefty = GetUser()->GetGameplayOptions()->GetLefty();
+  if (type == mControllerType && lefty == mLefty) return SetControllerDisabled(disabled);
+
+  const bool alternateMapping = mController && mController->IsAlternateMapping();
+  mMatcher->SetController(nullptr);
+  mController.reset();
+  mController = NewController(UserNum(), SystemConfig("beatmatcher", "controller", type),
+                              mMatcher.get(), disabled, lefty);
+  mControllerType = type;
+  mLefty = lefty;
+  mMatcher->SetControllerType(type);
+  if (!mController) return;
+  mController->SetDrumLayout(IsDrums());
+  mController->UseAlternateMapping(alternateMapping);
+}
+
+void GemPlayer::UpdateLeftyFlip() {
+  if (mTrack) mTrack->UpdateLeftyFlip();
+  ResetController(false);
+}
+
+void GemPlayer::EnableSwings(bool enable) { mMatcher->EnableController(enable); }
+
+void GemPlayer::SetSyncOffset(float ms) { mMatcher->SetSyncOffset(ms); }
+
+void GemPlayer::OverrideDrumSamples(DataArray* samples) { mMatcher->OverrideDrumSamples(samples); }
+
+void GemPlayer::ResetDrumSamples() { mMatcher->ResetDrumSamples(); }
+
+float GemPlayer::GetNotesHitFraction() const {
+  const auto hits = std::ranges::count(mGemStates, true, &GemState::hit);
+  const auto judged = std::ranges::count_if(
+      mGemStates, [](const GemState& gem) { return gem.hit || gem.missed || gem.passed; });
+  return hits > 0 ? static_cast<float>(hits) / static_cast<float>(judged) : 0;
+}
+
+int GemPlayer::GetBaseMaxPoints() const {
+  return static_cast<int>(TheSongDB->GetBaseMaxPoints(UserNum()));
+}
+
+int GemPlayer::GetBaseMaxStreakPoints() const {
+  return static_cast<int>(TheSongDB->GetBaseMaxStreakPoints(UserNum()));
+}
+
+int GemPlayer::GetBaseBonusPoints() const {
+  return static_cast<int>(TheSongDB->GetBaseBonusPoints(UserNum()));
+}
+
+void GemPlayer::SetTargetGhostScore(float target) {
+  mGhostPointsPerGem = NumGems() > 0 ? target / static_cast<float>(NumGems()) : 0;
+}
