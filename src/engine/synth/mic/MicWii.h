@@ -41,6 +41,7 @@ class MicWii : public Mic {
   float GetVolume() const { return mVolume; }
   /// Whether the monitor feeds the effect buses.
   void SetFX(bool on);
+  bool GetFX() const { return mFX; }
 
   void SetDMA(bool dma) override { mDMA = dma; }
   bool GetDMA() const override { return mDMA; }

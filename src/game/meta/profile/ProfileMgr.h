@@ -118,6 +118,7 @@ class ProfileMgr : public MsgSource {
   static float SliderIxToRatio(int position);
 
   int GetFxVolume() const { return mOptions.fxVolume; }
+  int GetVocalCueVolume() const { return mOptions.vocalCueVolume; }
   float GetBackgroundVolumeDb() const { return SliderIxToDb(mOptions.backgroundVolume); }
   float GetForegroundVolumeDb() const { return SliderIxToDb(mOptions.foregroundVolume); }
   float GetFxVolumeDb() const { return SliderIxToDb(mOptions.fxVolume); }

@@ -185,6 +185,10 @@ class Player : public Performer, public MsgSource {
 
   PlayerBehavior& EditBehavior() { return mBehavior; }
   CommonPhraseCapturer& PhraseCapturer() const;
+  /// Raises the band's multiplier, whatever energy there is.
+  void Deploy();
+  /// Puts off the return of a player who is being saved.
+  void SetEnableMs(float ms) { mEnableMs = ms; }
   void LeaveCoda() { mInCoda = false; }
   void AddGhostScore(float points) { mGhostScore += points; }
   /// Polls since the last restart.
@@ -236,7 +240,6 @@ class Player : public Performer, public MsgSource {
   void SetEnergyAutomatically(float energy);
   void UpdateEnergy(const SongPos& pos);
   void PerformDeployDuviEnergy(int saved, bool local);
-  void Deploy();
   /// Null while the player has none.
   DuviPowerMeter* GetEnergyMeter() const;
   void RemoteAlreadySaved();

@@ -175,6 +175,8 @@ void DuviTrack::FireSceneTrigger(std::string_view name) {
   Fire(ThisDir()->Find<EventTrigger>(name, false));
 }
 
+void DuviTrack::SetStreakMeter(StreakMeter* meter) { mStreakMeter = meter; }
+
 void DuviTrack::SetPlayerIntro(RndDir* scene) { mPlayerIntro = scene; }
 
 void DuviTrack::SetPopupObject(RndDir* scene) { mPopupObject = scene; }

@@ -143,6 +143,8 @@ class DuviTrack {
   void LoadTrack(BinStream& in, bool proxy, bool loadingProxyFromDisk, bool skipProxyObjects);
   void CopyTrack(const DuviTrack* from);
 
+  bool IsSimulatedNet() const { return mSimulatedNet; }
+  void SetStreakMeter(StreakMeter* meter);
   int MaxMultiplier() const { return mMaxMultiplier; }
   bool InSuperStreak() const { return mSuperStreak; }
   EventTrigger* IntroTrig() const { return mIntroTrig; }

@@ -33,9 +33,6 @@ constexpr int kNumEffects = 5;
 constexpr int kPassedKicksForHelp = 8;
 constexpr float kKickHelpMs = 5000;
 
-/// The lanes of a fill start to swell this many beats before each beat.
-constexpr float kSecondPassLead = 0.2f;
-
 }  // namespace
 
 // The course of a song
@@ -202,10 +199,4 @@ void GemTrackDir::ResetCoda() {
   RestartSecondPass();
 }
 
-void GemTrackDir::RestartSecondPass() {
-  if (!mSecondPassAnim) return;
-  const float beat = TheTaskMgr->Beat();
-  float delay = 1 - (beat - std::floor(beat)) - kSecondPassLead;
-  if (delay < 0) delay += 1;
-  mSecondPassAnim->Animate(0, true, delay, mSecondPassAnim->GetRate(), 0, 1, 0, 1, "loop");
-}
+void GemTrackDir::RestartSecondPass() { LoopFromNextBeat(mSecondPassAnim); }

@@ -1,8 +1,11 @@
 #include "game/track/scene/SceneEvents.h"
 
+#include <cmath>
+
 #include "engine/obj/Message.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/obj/TaskMgr.h"
+#include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 
 void Fire(EventTrigger* trigger) {
@@ -22,4 +25,13 @@ Task* SendLater(Vtn::Object* target, const Message& msg, float seconds) {
 
 void Cancel(Task* task) {
   if (task) task->Finish();
+}
+
+void LoopFromNextBeat(RndAnimatable* anim) {
+  if (!anim) return;
+  constexpr float kLeadBeats = 0.2f;
+  const float beat = TheTaskMgr->Beat();
+  float delay = 1 - (beat - std::floor(beat)) - kLeadBeats;
+  if (delay < 0) delay += 1;
+  anim->Animate(0, true, delay, anim->GetRate(), 0, 1, 0, 1, "loop");
 }

@@ -8,6 +8,7 @@
 
 class EventTrigger;
 class Message;
+class RndAnimatable;
 class Task;
 
 /// Null does nothing.
@@ -20,3 +21,6 @@ void Send(Vtn::Object* target, const Message& msg);
 Task* SendLater(Vtn::Object* target, const Message& msg, float seconds);
 /// The task may be null, or running.
 void Cancel(Task* task);
+
+/// Loops the frames from 0 to 1, starting just ahead of the next beat. Null does nothing.
+void LoopFromNextBeat(RndAnimatable* anim);
