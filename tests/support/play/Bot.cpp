@@ -1,0 +1,72 @@
+#include "support/play/Bot.h"
+
+#include "engine/math/SongTime.h"
+#include "game/play/player/Player.h"
+#include "game/songs/SongDB.h"
+#include "support/audio/Singer.h"
+
+namespace {
+
+constexpr float kHalfFrameMs = 8;
+/// A longer step of the song clock is a jump, and what lies between is not played.
+constexpr float kLongestStepMs = 100;
+/// A voice takes about this long to reach the game.
+constexpr float kVoiceLeadMs = 30;
+
+constexpr JoypadButton kFrets[] = {kPadGreen, kPadRed, kPadYellow, kPadBlue, kPadOrange};
+constexpr JoypadButton kDrums[] = {kPadOrange, kPadRed, kPadYellow, kPadBlue, kPadGreen};
+
+Symbol ControllerFor(TrackType part) {
+  if (part == kTrackVocals) return "wii_remote";
+  return part == kTrackDrum ? "wii_rodrums" : "wii_roguitar";
+}
+
+}  // namespace
+
+Bot::Bot(TrackType part) : mPart(part), mPad(ControllerFor(part)) {
+  if (part == kTrackVocals) mSinger = std::make_unique<Singer>();
+  mPad.SetAxis(kAxisRX, -1);  // The whammy bar at rest.
+}
+
+Bot::~Bot() = default;
+
+void Bot::Play(const Player& player) {
+  const float toMs = player.PollMs() + kHalfFrameMs;
+  const float fromMs = std::max(std::exchange(mPlayedToMs, toMs), toMs - kLongestStepMs);
+  if (mSinger) mSinger->Rest();
+  if (mIdle) return;
+  if (mSinger) {
+    Sing(fromMs, toMs);
+  } else {
+    PlayGems(player, fromMs, toMs);
+  }
+}
+
+void Bot::PlayGems(const Player& player, float fromMs, float toMs) {
+  const GameGemList* gems = TheSongDB->GetGemList(player.GetTrackNum());
+  for (int i = gems->NumGemsBefore(fromMs); i < gems->NumGemsBefore(toMs); ++i) {
+    const GameGem& gem = gems->GetGem(i);
+    if (gem.PlayableBy(player.GetSlot()) && !(mSkips && mSkips(i))) Strike(gem.slots);
+  }
+}
+
+void Bot::Strike(int lanes) {
+  for (int lane = 0; lane < std::ssize(kFrets); ++lane) {
+    const bool wanted = lanes & SlotBit(lane);
+    if (mPart != kTrackDrum) {
+      mPad.Press(kFrets[lane], wanted);
+    } else if (wanted) {
+      mPad.Tap(kDrums[lane]);
+    }
+  }
+  if (mPart != kTrackDrum) mPad.Tap(kPadDown);
+}
+
+void Bot::Sing(float fromMs, float toMs) {
+  const VocalNoteList* part = TheSongDB->GetVocalNoteList();
+  const float pitch = part->PitchAt(toMs + kVoiceLeadMs);
+  if (pitch > 0) mSinger->Sing(pitch + mDetune);
+  for (const int tick : part->GetTambourineGems()) {
+    if (TickToMs(tick) >= fromMs && TickToMs(tick) < toMs) mPad.Tap(kPadGreen);
+  }
+}
