@@ -39,7 +39,7 @@ class PlatformMgr : public MsgSource {
   bool CanSeeUserCreatedContent(const OnlineID*) const { return true; }
 
   // The network
-  // TODO(net): friends, messages, invitations, name look-ups and the back end's user name.
+  // TODO(online): friends, messages, invitations, name look-ups and the back end's user name.
 
   bool IsEthernetCableConnected() const { return true; }
   bool IsConnected() const { return mConnected; }
