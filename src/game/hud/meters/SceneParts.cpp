@@ -6,6 +6,7 @@
 #include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/rnd/scene/RndDrawable.h"
 #include "engine/rnd/trigger/EventTrigger.h"
+#include "engine/system/Debug.h"
 
 void SceneParts::Fire(std::string_view trigger) {
   if (auto* part = Find<EventTrigger>(trigger)) part->Trigger();
@@ -26,10 +27,10 @@ bool SceneParts::ModeFlag(Symbol property) const {
   return mode && mode->Property(property).Bool();
 }
 
-bool SceneParts::IsFirstMiss(std::string_view name) {
-  if (std::ranges::find(mMissing, name) != mMissing.end()) return false;
+void SceneParts::ReportMissing(std::string_view name) {
+  if (std::ranges::find(mMissing, name) != mMissing.end()) return;
   mMissing.emplace_back(name);
-  return true;
+  Warn("Couldn't find %s in %s", name, PathName(&mScene));
 }
 
 float SongFrame() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kHudFramesPerSecond; }

@@ -15,7 +15,7 @@ class SceneParts {
   template <class T>
   T* Find(std::string_view name) {
     T* part = mScene.Find<T>(name, false);
-    if (!part && IsFirstMiss(name)) mScene.Find<T>(name);
+    if (!part) ReportMissing(name);
     return part;
   }
   /// Fills a reference that is still empty.
@@ -29,6 +29,9 @@ class SceneParts {
     if (!reference) reference = mScene.Find<T>(name, false);
   }
 
+  /// Only the first time for each name.
+  void ReportMissing(std::string_view name);
+
   // Each does nothing when its object is missing.
   void Fire(std::string_view trigger);
   void Show(std::string_view drawable, bool showing);
@@ -40,8 +43,6 @@ class SceneParts {
   bool ModeFlag(Symbol property) const;
 
  private:
-  bool IsFirstMiss(std::string_view name);
-
   ObjectDir& mScene;
   std::vector<String> mMissing;
 };

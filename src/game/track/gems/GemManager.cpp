@@ -282,7 +282,7 @@ bool GemManager::GetGemWidget(Symbol& name, int slot, Symbol type) const {
 
 TrackWidget* GemManager::FindWidget(int slot, Symbol type) const {
   Symbol name;
-  return GetGemWidget(name, slot, type) ? mDir->FindPart<TrackWidget>(name.View()) : nullptr;
+  return GetGemWidget(name, slot, type) ? mDir->Parts().Find<TrackWidget>(name.View()) : nullptr;
 }
 
 Transform GemManager::MakeLaneXfm(int slot, float seconds) const {
@@ -332,7 +332,7 @@ std::optional<float> GemManager::TakeCrash() {
 }
 
 RndDir* GemManager::NowBarDir() const {
-  return mDir->FindPart<RndDir>(GemTrackDir::PlateName(mConfig.IsDrumTrack()));
+  return mDir->Parts().Find<RndDir>(GemTrackDir::PlateName(mConfig.IsDrumTrack()));
 }
 
 Vtn::Object* GemManager::GetSmasherObj(int slot) const {

@@ -46,7 +46,7 @@ void GemTrack::LayOutStep(int tick) {
 }
 
 void GemTrack::AddMarker(std::string_view widgetName, float seconds) {
-  auto* widget = mDir->FindPart<TrackWidget>(widgetName);
+  auto* widget = mDir->Parts().Find<TrackWidget>(widgetName);
   if (widget) widget->AddInstance(mDir->MakeSecondsXfm(seconds), 0);
 }
 
@@ -61,7 +61,7 @@ void GemTrack::DrawSolo(int tick) {
   int end = 0;
   const int track = GetTrackConfig().TrackNum();
   if (!TheSongDB->GetPhraseExtents(kSoloPhrase, track, tick, start, end)) return;
-  auto* mask = mDir->FindPart<TrackWidget>("guitar_solo_mask.wid");
+  auto* mask = mDir->Parts().Find<TrackWidget>("guitar_solo_mask.wid");
   if (!mask || (tick - kStepTicks >= start && !mask->Instances().empty())) return;
   const float seconds = SecondsAt(end) - SecondsAt(start);
   Transform xfm = mDir->MakeSecondsXfm(SecondsAt(start));

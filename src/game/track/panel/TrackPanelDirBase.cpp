@@ -175,7 +175,8 @@ void TrackPanelDirBase::ToggleSurface() {
 }
 
 void TrackPanelDirBase::ToggleNowbar() {
-  for (GemTrackDir* track : mGemTracks) ToggleShowing(track->FindPart<RndDrawable>("now_bar.grp"));
+  for (GemTrackDir* track : mGemTracks)
+    ToggleShowing(track->Parts().Find<RndDrawable>("now_bar.grp"));
 }
 
 // Two sides

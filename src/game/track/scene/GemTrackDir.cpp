@@ -155,10 +155,7 @@ void GemTrackDir::PreLoad(BinStream& in) {
     in >> mSurfaceTexture;
   }
   if (!IsProxy()) LoadOwnObjects(in);
-  if (rev >= 2) {
-    const float offset = in.Get<float>();
-    if (!gLoadingProxyFromDisk) mStreakMeterOffset = offset;
-  }
+  if (rev >= 2) LoadHolderValues(in, mStreakMeterOffset);
   if (rev >= 3 && !IsProxy()) in >> mStreakMeterTilt;
   LoadTrack(in, IsProxy(), gLoadingProxyFromDisk, false);
   TrackDir::PreLoad(in);
@@ -194,7 +191,7 @@ void GemTrackDir::SetPitch(float degrees) {
   if (degrees == std::exchange(mTrackPitch, degrees)) return;
   TurnRotater(&Vector3::x, degrees);
   if (StreakMeter* meter = GetStreakMeter()) meter->SetPitch(90 + degrees + mStreakMeterTilt);
-  RndGroup* streak = FindPart<RndGroup>("streak.grp");
+  RndGroup* streak = Parts().Find<RndGroup>("streak.grp");
   const float slope = std::sin((kRestingView + degrees) * kRadiansPerDegree);
   if (streak && slope != 0)
     streak->DirtyLocalXfm().v.y = kStreakGroupY + mStreakMeterOffset / slope;
@@ -237,7 +234,7 @@ void GemTrackDir::SetPlayerLocal(float remoteFade) {
 }
 
 bool GemTrackDir::Require(const ObjPtrBase& reference, std::string_view property) {
-  if (!reference.Target()) ReportOnce(property);
+  if (!reference.Target()) Parts().ReportMissing(property);
   return reference.Target() != nullptr;
 }
 
@@ -281,10 +278,10 @@ void GemTrackDir::SetupInstrument() {
 /// The smashers are drawn under the gems, and their sparks over them.
 void GemTrackDir::SetupSmasherPlate() {
   delete GetObj<RndDir>(PlateName(!IsDrum()));
-  mSmasherPlate = FindPart<RndDir>(PlateName(IsDrum()));
+  mSmasherPlate = Parts().Find<RndDir>(PlateName(IsDrum()));
   if (!mSmasherPlate) return;
   Send(mSmasherPlate, Message("setup_draworder", 0));
-  if (auto* effects = FindPart<RndGroup>("smasher_fx.grp")) {
+  if (auto* effects = Parts().Find<RndGroup>("smasher_fx.grp")) {
     effects->AddObject(mSmasherPlate->Find<RndGroup>("after_gems.grp"));
   }
   if (auto* moved = mSmasherPlate->Find<RndGroup>("after_hide.grp")) moved->SetShowing(false);

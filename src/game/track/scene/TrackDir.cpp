@@ -1,7 +1,5 @@
 #include "game/track/scene/TrackDir.h"
 
-#include <algorithm>
-
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjDirItr.h"
 #include "engine/obj/PropertyTable.h"
@@ -10,7 +8,6 @@
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/scene/RndUtl.h"
-#include "engine/system/Debug.h"
 #include "game/track/scene/TrackWidget.h"
 
 namespace {
@@ -116,12 +113,6 @@ void TrackDir::DrawShowing() {
 void TrackDir::ToggleRunning() {
   if (mRunning && mAnimGroup) mAnimGroup->SetFrame(0, 1);
   mRunning = !mRunning;
-}
-
-void TrackDir::ReportOnce(std::string_view missing) {
-  if (std::ranges::count(mReported, missing)) return;
-  mReported.emplace_back(missing);
-  Warn("Couldn't find %s in %s", missing, PathName(this));
 }
 
 // Time and space

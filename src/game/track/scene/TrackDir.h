@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/ui/PanelDir.h"
+#include "game/hud/meters/SceneParts.h"
 
 class RndGroup;
 class TrackWidget;
@@ -35,13 +36,8 @@ class TrackDir : public PanelDir {
   void DrawShowing() override;
   void Poll() override;
 
-  /// As Find, but an object that is asked for all through a song is reported only once.
-  template <class T>
-  T* FindPart(std::string_view name) {
-    T* part = Find<T>(name, false);
-    if (!part) ReportOnce(name);
-    return part;
-  }
+  /// Reports a missing object only once, however often a song asks for it.
+  SceneParts& Parts() { return mParts; }
 
   // Time and space
 
@@ -76,8 +72,6 @@ class TrackDir : public PanelDir {
   void ToggleRunning();
 
  protected:
-  void ReportOnce(std::string_view missing);
-
   /// These two surround the drawing of the draw group.
   virtual void PreDraw() {}
   virtual void PostDraw() {}
@@ -91,7 +85,7 @@ class TrackDir : public PanelDir {
   float mBottomY = -3;  ///< From the now bar to the near end.
   std::vector<SlotPosition> mSlots;
   bool mWarnOnResort = false;  ///< Scenes carry it, but it has no effect.
-  std::vector<String> mReported;
+  SceneParts mParts{*this};
   int mLoadRev = 0;
 };
 
