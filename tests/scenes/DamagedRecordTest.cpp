@@ -3,8 +3,8 @@
 #include "engine/os/InitStack.h"
 #include "engine/synth/Synth.h"
 #include "engine/ui/UIManager.h"
-#include "game/track/TrackInit.h"
 #include "game/hud/widgets/WidgetsInit.h"
+#include "game/track/TrackInit.h"
 #include "support/audio/AudioRig.h"
 #include "support/rnd/RndTest.h"
 
@@ -15,7 +15,7 @@ void StartLibraries(InitStack& libraries) {
   libraries.Start(SynthInit, SynthTerminate);
   libraries.Start(UIManager::Create, UIManager::Destroy);
   TrackInit();
-  WidgetsInit();
+  libraries.Start(WidgetsInit, WidgetsTerminate);
 }
 
 /// In a large table, the entries after the first few are all read alike.

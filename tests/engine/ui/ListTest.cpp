@@ -1,10 +1,10 @@
 #include <set>
 
 #include "engine/system/ScopedValue.h"
-#include "engine/ui/UITest.h"
 #include "engine/ui/list/ListElement.h"
 #include "engine/ui/list/UIList.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "support/ui/UITest.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/ui/UIPanel.h"
-#include "engine/ui/UITest.h"
+#include "support/ui/UITest.h"
 
 namespace {
 

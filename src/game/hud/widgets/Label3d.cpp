@@ -15,6 +15,7 @@ namespace {
 
 /// Half the row, and a tenth more for what overhangs the boxes.
 constexpr float kRadiusPerWidth = 0.55f;
+constexpr float kFarOff = 1e30f;
 
 std::unique_ptr<RndMesh> CopyMesh(const Vtn::Object& pattern, RndTransformable& parent) {
   std::unique_ptr<RndMesh> mesh = Vtn::Object::New<RndMesh>();
@@ -99,12 +100,20 @@ String Label3d::ShownText() const {
   return mAllCaps ? ToUpper(text) : text;
 }
 
+void Label3d::FindBounds(float& min, float& max, const RndMesh& box) {
+  min = kFarOff;
+  max = -kFarOff;
+  for (const auto& vertex : box.Verts()) {
+    min = std::min(min, vertex.pos.x);
+    max = std::max(max, vertex.pos.x);
+  }
+}
+
 float Label3d::BoxWidth(const RndMesh& box) {
-  if (box.Verts().empty()) return 0;
-  const auto [left, right] =
-      std::minmax_element(box.Verts().begin(), box.Verts().end(),
-                          [](const auto& a, const auto& b) { return a.pos.x < b.pos.x; });
-  return right->pos.x - left->pos.x;
+  float min = 0;
+  float max = 0;
+  FindBounds(min, max, box);
+  return std::max(max - min, 0.0f);
 }
 
 float Label3d::AddCharacter(unsigned char code, float x) {

@@ -39,7 +39,9 @@ class Label3d : public RndTransformable, public RndDrawable {
   void UpdateResource();
 
  private:
-  /// The extent of a box along x; 0 for one without vertices.
+  /// Along x. Without vertices, `min` is the greater.
+  static void FindBounds(float& min, float& max, const RndMesh& box);
+  /// 0 for a box without vertices.
   static float BoxWidth(const RndMesh& box);
 
   String ShownText() const;

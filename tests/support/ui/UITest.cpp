@@ -1,4 +1,4 @@
-#include "engine/ui/UITest.h"
+#include "support/ui/UITest.h"
 
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/System.h"
@@ -11,14 +11,14 @@ namespace {
 
 constexpr char kSections[] = "#include \"" DUVI_CONFIG_DIR
                              "/joypad_names.dta\"\n"
-                             "(joypad\n#include \"" DUVI_CONFIG_DIR
-                             "/joypad.dta\"\n)"
-                             R"(
-  (ui (use_joypad TRUE) (enable_auto_repeat TRUE) (overload_horizontal_nav TRUE)
+                             "(joypad\n#include \"" DUVI_CONFIG_DIR "/joypad.dta\"\n)";
+
+constexpr char kUI[] = R"(
+    (use_joypad TRUE) (enable_auto_repeat TRUE) (overload_horizontal_nav TRUE)
     (component_select ($widget) {note select $widget})
     (component_select_done ($widget) {note done $widget})
     (component_scroll ($widget) {note scroll $widget})
-    (transition_complete ($new $old) {note complete $new $old})))";
+    (transition_complete ($new $old) {note complete $new $old}))";
 
 constexpr char kObjects[] = R"(
   (UIComponent (select_frames 3))
@@ -37,6 +37,8 @@ constexpr char kObjects[] = R"(
                     (highlight (normal 1 1 0) (focused 1 1 0))))))
       (nested (vertical TRUE) (back_arrow "") (next_arrow "") (highlight "")
         (resource_file "nested.vesk") (element (choice (object list "row.lst"))))
+      (mixed (vertical TRUE) (back_arrow "") (next_arrow "") (highlight "")
+        (element (bar (object mesh "bar.mesh")) (knob (object UISlider "row.sld"))))
       (lost (vertical TRUE) (back_arrow "") (next_arrow "") (highlight "")
         (resource_file "lost.vesk") (element (name (object text "row.lbl"))))
       (slotless (vertical TRUE) (back_arrow "") (next_arrow "") (highlight "")
@@ -48,7 +50,10 @@ constexpr char kFlatMats[] = R"(
 
 }  // namespace
 
-UITest::UITest() : PictureTest({.objects = kObjects, .other = kSections}) {
+UITest::UITest(const Config& config)
+    : PictureTest(
+          {.objects = String(config.objects) + kObjects,
+           .other = MakeString("%s\n(ui %s %s)\n%s", kSections, config.ui, kUI, config.other)}) {
   mScenes.Write("label.vesk", R"((RndDir "label"))" + kBlockFont + kFlatMats + R"(
     (Font "green.font" (mat "green.mat") (texture_owner "block.font"))
     (Mat "white.mat" (use_environ FALSE) (z_mode disable))
@@ -59,7 +64,8 @@ UITest::UITest() : PictureTest({.objects = kObjects, .other = kSections}) {
     (TransAnim "knob.tnm" (trans "knob.mesh") (trans_keys ((0 0 0) 0) ((9 0 0) 1))))");
   mScenes.Write("list.vesk", String(R"((RndDir "list"))") + kFlatMats + R"(
     (Mesh "bar.mesh" (mat "blue.mat") (shape quad 10 2))
-    (UILabel "row.lbl" (text_size 1.5)))");
+    (UILabel "row.lbl" (text_size 1.5))
+    (UISlider "row.sld" (local (pos 7 0 0))))");
   mScenes.Write("nested.vesk", R"((RndDir "nested") (UIList "row.lst" (type plain)))");
 
   DataRegisterFunc("note", &Note);
@@ -70,6 +76,7 @@ UITest::UITest() : PictureTest({.objects = kObjects, .other = kSections}) {
 }
 
 UITest::~UITest() {
+  LoadScene("");  // Its widgets go before their looks do.
   UIManager::Terminate();
   UIManager::Destroy();
   Notes();
@@ -109,8 +116,8 @@ void UITest::Tap(JoypadButton button) {
   Frames();
 }
 
-void UITest::Show(std::string_view objects) {
-  mScenes.Write("menu.vesk", R"((PanelDir "menu"))" + String(objects));
+void UITest::ShowScene(std::string_view source) {
+  mScenes.Write("menu.vesk", source);
   Script(R"({new UIPanel menu_panel (file "menu.vesk")}
             {new UIScreen menu_screen (panels menu_panel)}
             {ui goto_screen menu_screen})");

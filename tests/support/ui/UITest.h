@@ -18,7 +18,14 @@ class UITest : public PictureTest {
   static constexpr double kFrameMs = 20;
   static constexpr int kSelectFrames = 3;
 
-  UITest();
+  /// What a test adds to the configuration, as script text.
+  struct Config {
+    std::string_view ui;       ///< Entries of the section "ui".
+    std::string_view objects;  ///< Entries of the section "objects".
+    std::string_view other;    ///< Whole sections.
+  };
+
+  explicit UITest(const Config& config = {});
   ~UITest() override;
 
   void Frames(int count = 1);
@@ -27,7 +34,9 @@ class UITest : public PictureTest {
   /// Taps a button and runs a frame.
   void Tap(JoypadButton button);
   /// Makes a screen of one panel with these objects, and goes to it.
-  void Show(std::string_view objects);
+  void Show(std::string_view objects) { ShowScene(R"((PanelDir "menu"))" + String(objects)); }
+  /// The same with a source that opens with its root.
+  void ShowScene(std::string_view source);
 
   static PanelDir& Shown();
   template <class T>
