@@ -4,6 +4,7 @@
 
 #include "engine/beatmatch/BeatMatch.h"
 #include "engine/obj/TaskMgr.h"
+#include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/movie/Movie.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/wii/WiiRnd.h"
@@ -14,7 +15,17 @@
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
+#include "game/hud/meters/DuviInit.h"
+#include "game/meta/characters/PrefabChar.h"
+#include "game/meta/shell/ContextChecker.h"
+#include "game/meta/shell/DuviUI.h"
+#include "game/meta/shell/InputMgr.h"
+#include "game/meta/shell/MetaPanel.h"
 #include "game/net/Net.h"
+#include "game/net/sync/NetSync.h"
+#include "game/play/GameInit.h"
+#include "game/play/users/DuviUserMgr.h"
+#include "game/songs/ContentMgr.h"
 #include "game/track/TrackInit.h"
 #include "platform/machine/Clock.h"
 #include "platform/machine/Thread.h"
@@ -46,8 +57,9 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start([this] { OpenWindow(); }, [this] { CloseWindow(); });
   mSystems.Start([this] { StartRenderer(); }, [this] { StopRenderer(); });
   mSystems.Start(UIManager::Create, UIManager::Destroy);
-  // TODO(meta): the splash sequence.
-  // TODO(play): the users.
+  mSplash.Show();
+  mSystems.Start(ContentMgr::Init, ContentMgr::Terminate);
+  mSystems.Start(DuviUserMgrInit, DuviUserMgrTerminate);
   mSystems.Start(Net::Init, Net::Terminate);
   // TODO(online): the online service's gateway and the entity uploader.
   mSystems.Start(SynthInit, SynthTerminate);
@@ -63,14 +75,19 @@ void App::StartEngine(const SystemOptions& options) {
 void App::StartGame() {
   mSystems.Start([this] { mSharedTrack.LoadFile(FilePath("track/track_shared.vesk")); },
                  [this] { mSharedTrack.Reset(); });
-  // TODO(hud): DuviInit.
-  // TODO(meta): MetaPanel::Init.
-  // TODO(play): GameInit.
-  // TODO(meta): ContextCheckerInit.
-  // TODO(char): CharCache::Init and PrefabChar::Init.
-  // TODO(meta): DuviUI and InputMgr::Init.
-  // TODO(net): NetSync::Init.
+  mSystems.Start(DuviInit, DuviTerminate);
+  mSystems.Start(MetaPanel::Init, MetaPanel::Terminate);
+  mSystems.Start(GameInit, GameTerminate);
+  ContextCheckerInit();
+  // TODO(char): CharCache::Init.
+  mSystems.Start(PrefabChar::Init, PrefabChar::Terminate);
+  TheContentMgr->RefreshNow();
+  mSystems.Start(DuviUI::Init, DuviUI::Terminate);
+  mSystems.Start(InputMgr::Init, InputMgr::Terminate);
+  mSystems.Start(NetSync::Init, NetSync::Terminate);
+  TheUI->SetSink(TheDuviUI);
   mSystems.Start(UIManager::Init, UIManager::Terminate);
+  mSplash.Finish();
 }
 
 void App::OpenWindow() {
@@ -120,19 +137,21 @@ bool App::ShouldExit() const {
 
 void App::Poll() {
   mWindow->Poll();
+  mWindow->AllowScreenSaver(ThePlatformMgr->ScreenSaver());
   SystemPoll();
+  TheContentMgr->Poll();
   TheSynth->Poll();
   TheNet->Poll();
   // TODO(online): the gateway and the entity uploader.
-  // TODO(net): NetSync::Poll.
-  TheUI->Poll();  // TODO(meta): DuviUI::Poll does this.
+  TheNetSync->Poll();
+  TheDuviUI->Poll();
   TheTaskMgr->Poll();
 }
 
 void App::Draw() {
   TheRnd->BeginDrawing();
   // TODO(char): the character cache's loading draw.
-  TheUI->Draw();  // TODO(meta): the front end's draw does this.
+  TheDuviUI->Draw();
   if (!TheRnd->AppDraw()) {
     TheRnd->EndWorld();
     TheRnd->DefaultCam()->Select();

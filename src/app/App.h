@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "app/Splash.h"
 #include "engine/obj/ObjDirPtr.h"
 #include "engine/os/InitStack.h"
 #include "engine/os/System.h"
@@ -46,6 +47,7 @@ class App {
   platform::QuitSignals mQuitSignals;
   std::unique_ptr<platform::Window> mWindow;
   std::unique_ptr<Rnd> mRenderer;
+  Splash mSplash;
   ObjDirPtr<ObjectDir> mCommonBank;
   /// Held so that no song has to load the gems and their textures again.
   ObjDirPtr<ObjectDir> mSharedTrack;

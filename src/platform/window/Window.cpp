@@ -158,6 +158,10 @@ void Window::RequestClose() {
 
 bool Window::IsFullscreen() const { return SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN; }
 
+void Window::AllowScreenSaver(bool allowed) {
+  allowed ? SDL_EnableScreenSaver() : SDL_DisableScreenSaver();
+}
+
 void Window::SetFullscreen(bool fullscreen) {
   SDL_SetWindowFullscreen(mWindow, fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   SDL_ShowCursor(fullscreen ? SDL_DISABLE : SDL_ENABLE);

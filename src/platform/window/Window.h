@@ -66,6 +66,7 @@ class Window {
   bool CloseRequested() const { return mCloseRequested; }
   bool IsFullscreen() const;
   void SetFullscreen(bool fullscreen);
+  void AllowScreenSaver(bool allowed);
 
  private:
   Window() = default;

@@ -42,6 +42,10 @@ DataNode JoypadClient::Handle(DataArray* msg, bool warn) {
   static const MessageTable<JoypadClient> kMessages{
       {ButtonDownMsg::kType, &JoypadClient::OnButtonDown},
       {ButtonUpMsg::kType, &JoypadClient::OnButtonUp},
+      {JoypadConnectionMsg::kType,
+       [](JoypadClient& self, const JoypadConnectionMsg& change) {
+         if (self.Wants(change.PadNum())) self.mOwner->Handle(change, false);
+       }},
   };
   return kMessages.Dispatch<Vtn::Object>(*this, msg, warn);
 }

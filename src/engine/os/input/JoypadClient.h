@@ -6,7 +6,8 @@
 #include "engine/obj/Object.h"
 #include "engine/os/input/JoypadMsgs.h"
 
-/// Passes button messages on to its owner, and repeats the press of a button that stays held.
+/// Passes button and connection messages on to its owner, and repeats the press of a button that
+/// stays held.
 class JoypadClient : public Vtn::Object {
  public:
   /// For the buttons of every pad.

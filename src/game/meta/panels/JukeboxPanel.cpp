@@ -1,9 +1,9 @@
 #include "game/meta/panels/JukeboxPanel.h"
 
 #include "engine/obj/MessageTable.h"
-#include "engine/rnd/scene/RndDrawable.h"
 #include "engine/system/DataFunc.h"
 #include "engine/system/Locale.h"
+#include "game/hud/widgets/PlayerDiffIcon.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/net/lobby/SessionMgr.h"
@@ -59,13 +59,11 @@ String JukeboxDuviProvider::GetDuviName(int data) const {
 }
 
 void JukeboxDuviProvider::Custom(int, int data, Symbol, Vtn::Object* object) const {
-  auto* icon = dynamic_cast<RndDrawable*>(object);
+  auto* icon = dynamic_cast<PlayerDiffIcon*>(object);
   if (!icon) return;
   const DuviData* band = BandOfRow(data);
   icon->SetShowing(band != nullptr);
-  if (!band) return;
-  icon->SetProperty("num_players", band->RosterSize());
-  icon->SetProperty("diff", band->DifficultyRating());
+  if (band) icon->SetNumPlayersDiff(band->RosterSize(), band->DifficultyRating());
 }
 
 JukeboxPanel::JukeboxPanel() { TheJukeboxPanel = this; }

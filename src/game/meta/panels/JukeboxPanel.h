@@ -15,7 +15,6 @@ class JukeboxDuviProvider : public ListProviderObject {
   int NumData() const override;
   String Text(int showing, int data, Symbol slot) const override;
   RndMat* Mat(int, int, Symbol) const override { return nullptr; }
-  /// The object is a PlayerDiffIcon.
   void Custom(int showing, int data, Symbol slot, Vtn::Object* object) const override;
 
   /// Empty for the random band.

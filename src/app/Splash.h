@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+/// The picture that stands in the window while the game starts: the scene and the shortest time of
+/// the configuration's "splash". The option "fast" does away with that time. App owns it.
+class Splash {
+ public:
+  /// Needs the renderer and the interface's classes.
+  void Show();
+  /// Returns once the picture has had its time.
+  void Finish() const;
+
+ private:
+  int64_t mEndNanos = 0;
+};
