@@ -3,8 +3,9 @@
 #include "engine/os/InitStack.h"
 #include "engine/synth/Synth.h"
 #include "engine/ui/UIManager.h"
-#include "game/hud/widgets/WidgetsInit.h"
 #include "game/track/TrackInit.h"
+#include "engine/system/DataMacro.h"
+#include "game/hud/meters/DuviInit.h"
 #include "support/audio/AudioRig.h"
 #include "support/rnd/RndTest.h"
 
@@ -15,7 +16,8 @@ void StartLibraries(InitStack& libraries) {
   libraries.Start(SynthInit, SynthTerminate);
   libraries.Start(UIManager::Create, UIManager::Destroy);
   TrackInit();
-  libraries.Start(WidgetsInit, WidgetsTerminate);
+  DataSetMacro("INIT_DUVI", DataArray::Of({1}));
+  libraries.Start(DuviInit, DuviTerminate);
 }
 
 /// In a large table, the entries after the first few are all read alike.
@@ -42,7 +44,6 @@ class DamagedRecordTest : public RndTest {
     const SceneRecord plainRoot = writer.DefaultRecord("ObjectDir", true, false);
     std::vector<Specimen> specimens;
     for (const Symbol name : writer.Classes()) {
-      if (name == "GemTrackDir") continue;  // TODO(hud): DuviInit registers it.
       specimens.push_back({{{plainRoot, writer.DefaultRecord(name, false, fillLists)}}, 1});
       if (writer.IsDirectory(name)) {
         specimens.push_back({{{writer.DefaultRecord(name, true, fillLists)}}, 0});

@@ -1,3 +1,4 @@
+#include "engine/system/SystemConfig.h"
 #include "game/track/Track.h"
 
 #include "engine/obj/MessageTable.h"
@@ -169,8 +170,8 @@ String Track::GetPlayerName() const { return HasPlayer() ? GetDuviUser()->IntroN
 String Track::GetUserName() const { return HasPlayer() ? GetDuviUser()->GetUserName() : String(); }
 
 String Track::GetTrackIcon() const {
-  // TODO(char): the TrackIcon of the user's character for the user's track symbol
-  return {};
+  // TODO(char): a character who has won the tour has an icon of its own.
+  return SystemConfig("tour", "track_icons")->Array(1)->FindOr(mConfig.Type(), String());
 }
 
 int Track::GetDuviMultiplier() const {

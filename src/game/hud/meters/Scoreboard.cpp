@@ -10,12 +10,14 @@
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/text/RndText.h"
 #include "engine/rnd/trigger/EventTrigger.h"
+#include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
 #include "engine/system/Locale.h"
 #include "game/track/scene/SceneEvents.h"
 
 namespace {
 
+constexpr char kStarCue[] = "achieve_star.cue";
 constexpr float kGoldStars = 6;
 /// A star fills no further than this until it is earned, so that it never looks full too soon.
 constexpr float kMaxPartialFill = 0.95f;
@@ -87,7 +89,8 @@ void Scoreboard::SyncObjects() {
   mParts.BindOptional(mStarBattleTrig, "star_battle.trig");
   mParts.BindOptional(mStarBattleOffTrig, "star_battle_off.trig");
   mParts.BindOptional(mGoldTrig, "gold_stars.trig");
-  mParts.BindOptional(mStarSound, "achieve_star.cue");
+  mParts.BindOptional(mStarSound, kStarCue);
+  if (!mStarSound && TheSynth) mStarSound = TheSynth->Find<Sfx>(kStarCue);
   mParts.BindOptional(mNormalConfigTrig, "config_normal.trig");
   mParts.BindOptional(mBattleConfigTrig, "config_dazi.trig");
   mParts.BindOptional(mStarsGroup, "stars.grp");
