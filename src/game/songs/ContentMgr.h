@@ -51,6 +51,11 @@ class ContentMgr : public virtual Vtn::Object {
 
   DataNode Handle(DataArray* msg, bool warn) override;
 
+  /// Its record in the saved game is an array that is read and written back. Packs are found anew
+  /// in each run, so nothing is ever put in it.
+  void Save(BinStream& out) override { out << mSavedData; }
+  void Load(BinStream& in) override { in >> mSavedData; }
+
   void RegisterCallback(Callback* callback);
   void UnregisterCallback(Callback* callback);
 
@@ -83,6 +88,7 @@ class ContentMgr : public virtual Vtn::Object {
   std::vector<Callback*> mCallbacks;
   std::deque<Delivery> mDeliveries;
   bool mRefreshing = false;
+  DataArrayPtr mSavedData;
 };
 
 extern ContentMgr* TheContentMgr;

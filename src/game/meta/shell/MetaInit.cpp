@@ -10,6 +10,9 @@
 #include "game/meta/panels/SongFlowPanels.h"
 #include "game/meta/panels/TexLoadPanel.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/meta/save/AutoloadScreen.h"
+#include "game/meta/save/MemcardMgr.h"
+#include "game/meta/save/SaveScreen.h"
 #include "game/meta/shell/HeldButtonPanel.h"
 #include "game/meta/shell/MetaPanel.h"
 #include "game/meta/shell/MetaPerformer.h"
@@ -52,7 +55,8 @@ void RegisterClasses() {
                    StoreUnloadPanel>();
   Object::Register<TourChallengeCompletePanel, TourChallengeDetailsPanel, TourChallengePanel,
                    TourChallengeTierPanel>();
-  // TODO(save): the screens and panels of profiles, bands and saving.
+  Object::Register<AutoloadScreen, SaveScreen>();
+  // TODO(save): the screens and panels of profiles and bands.
   // TODO(char): the panels of characters and outfits.
   // TODO(training): the panels of practice, tutorials, calibration, tabs, movies and credits.
   // TODO(online): the screens and panels of matchmaking and battles.
@@ -67,7 +71,7 @@ void MetaPanel::Init() {
   sManagers.Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
   // TODO(online): the lists of friends, messages and logos.
   sManagers.Start(SessionMgr::Init, SessionMgr::Terminate);
-  // TODO(save): MemcardMgr::Init.
+  sManagers.Start(MemcardMgr::Init, MemcardMgr::Terminate);
   sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);
   sManagers.Start(MetaPerformer::Init, MetaPerformer::Terminate);
   // TODO(online): UploadErrorMgr::Init and DaziChallengeLoader::Init.
