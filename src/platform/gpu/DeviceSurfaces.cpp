@@ -137,6 +137,8 @@ Image Device::ReadPixels(Surface& surface) {
   const Size size = surface.mPixelSize;
   Image image{size, std::vector<Color>(size.Area())};
   const OutsideTarget scope(*this);
+  // Without this, a software driver can miss the clear of a frame in which nothing was drawn.
+  glFinish();
   glBindFramebuffer(GL_READ_FRAMEBUFFER,
                     surface.Resolve({0, 0, size.width, size.height}, GL_COLOR_BUFFER_BIT));
   glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, image.pixels.data());

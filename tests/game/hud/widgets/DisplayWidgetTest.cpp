@@ -115,7 +115,7 @@ TEST_F(Label3dTest, LinesItsGlyphsUpAboutItsOrigin) {
 
   const std::tuple<Symbol, DataNode, const char*> kSteps[] = {
       {"text", "ACB", "...AABBBB..."}, {"text", "B?A", "BBBB......AA"},
-      {"text", "", "BBBB......AA"},    {"text", "b A", "...........A"},
+      {"text", "", "BBBB......AA"},    {"text", "b a", "............"},
       {"all_caps", 1, "BBBB......AA"}, {"max_width", 6.0f, "...BB...A..."},
   };
   for (const auto& [property, value, row] : kSteps) {
