@@ -9,7 +9,6 @@
 #include "engine/ui/UIManager.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/net/lobby/SessionMgr.h"
-#include "game/net/session/NetSession.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
@@ -24,8 +23,11 @@ constexpr float kSettleSeconds = 1;
 
 constexpr char kScreens[] = R"(
   {new UIScreen bot_empty_screen (panels)}
-  {new UIScreen bot_song_screen (panels game track_panel)}
-  {new Object bot_listener (failed FALSE) (song_failed {set [failed] TRUE})}
+  {new UIScreen bot_song_screen (panels stage_panel game track_panel)}
+  {new Object bot_listener
+    (joined 0) (add_local_user_result_msg ($success) {+= [joined] $success})
+    (failed FALSE) (song_failed {set [failed] TRUE})}
+  {session_mgr add_sink bot_listener (add_local_user_result_msg)}
   {game add_sink bot_listener (song_failed)})";
 
 }  // namespace
@@ -41,13 +43,12 @@ BotBand::BotBand(App& app, const std::vector<Part>& parts, Symbol mode) : mApp(a
     DuviUser* user = TheDuviUserMgr->GetDuviUser(userNum);
     TheSessionMgr->AddLocalUser(user);
     const auto joined = [&] {
-      return TheNetSession->HasPlayer(userNum) && user->IsParticipating();
+      return EngineTest::Script("{bot_listener get joined}").Int() > userNum;
     };
     if (!RunUntil(joined)) Fatal("User %d cannot join the session", userNum);
     user->SetTrackType(parts[userNum].type);
     user->SetDifficulty(parts[userNum].difficulty);
   }
-  TheDuviUserMgr->ResetSlots();
   TheGameConfig->AutoAssignMissingSlots();
 }
 
