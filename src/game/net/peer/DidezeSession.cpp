@@ -14,6 +14,7 @@
 #include "middleware/session/Session.h"
 #include "middleware/session/SessionClock.h"
 #include "middleware/session/Station.h"
+#include "middleware/session/discovery/LANSessionDiscovery.h"
 
 using Dideze::DuplicatedObject;
 using Dideze::Scheduler;
@@ -84,6 +85,8 @@ class DidezeSession::VuvUCallback : public Dideze::OperationCallback {
 DidezeSession::DidezeSession(bool create) : mCallback(std::make_unique<VuvUCallback>()) {
   FinishDeleting();
   ScopedCS lock(Scheduler::SystemLock());
+  // Discovery listens on a fixed port, which a machine that is offline has no business opening.
+  Dideze::LANSessionDiscovery::s_bEnabled = ThePlatformMgr->IsConnected();
   mFacade = std::make_unique<Dideze::VuvU>(InitDOClasses);
   DuplicatedObject::GetOperationManager()->RegisterCallback(mCallback.get());
   if (create) CreateSession();

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "game/net/session/SessionTest.h"
 #include "platform/machine/Clock.h"
 
@@ -42,6 +44,17 @@ TEST_F(LocalSessionTest, OneToFourPlayersPlaySeveralSongs) {
     EXPECT_EQ(Script("{net is_local}"), 1);
     for (int song = 0; song < 3; ++song) PlaySong();
   }
+}
+
+TEST_F(LocalSessionTest, OpensNoSocket) {
+  const auto countSockets = [] {
+    return std::ranges::count_if(std::filesystem::directory_iterator("/proc/self/fd"),
+                                 [](const auto& file) { return file.is_socket(); });
+  };
+  const auto before = countSockets();
+  Host();
+  PlaySong();
+  EXPECT_EQ(countSockets(), before);
 }
 
 TEST_F(LocalSessionTest, LoadsOnlyOnceEveryPlayerIsReadyOrHasLeft) {
