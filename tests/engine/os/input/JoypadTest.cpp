@@ -95,6 +95,7 @@ TEST_F(Joypads, ClientRepeatsAHeldStickAsTheDpadForItsOwnUser) {
   client.SetHoldMs(300);
   client.SetRepeatMs(50);
   const Lines kLeft{"button_down 1 15 9 1"};
+  EXPECT_EQ(owner.Poll(), Lines{"joypad_connect 1 1 1"});
 
   other.Press(kPadLeft);
   own.SetAxis(kAxisLX, -1);
