@@ -1,0 +1,136 @@
+#include "engine/os/user/PlatformMgr.h"
+#include "game/net/game/NetGameTest.h"
+#include "game/net/lobby/Matchmaker.h"
+#include "game/net/lobby/SessionMgr.h"
+#include "game/net/session/NetSession.h"
+#include "game/play/users/DuviUser.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class LobbyTest : public NetGameTest {
+ protected:
+  LobbyTest() { TheSessionMgr->AddSink(&mEvents); }
+
+  EventLog mEvents;
+};
+
+TEST_F(LobbyTest, TheFirstUserMakesTheSessionAndLeadsIt) {
+  JoinWith("wii_roguitar");
+  EXPECT_THAT(mEvents.Take(),
+              ElementsAre("local_leader_changed_msg -1 0", "wait_for_session",
+                          "add_local_user_result_msg 1 object", "session_ready_complete_msg 0"));
+  JoinWith("wii_rodrums");
+  EXPECT_THAT(mEvents.Take(), ElementsAre("add_local_user_result_msg 1 object"));
+  EXPECT_EQ(UserAt(0).GetControllerType(), kControllerGuitar);
+  EXPECT_EQ(UserAt(1).GetControllerType(), kControllerDrum);
+
+  Script("{session_mgr set_leader_num 0} {session_mgr set_leader_num 7}");
+  EXPECT_THAT(mEvents.Take(), ElementsAre("local_leader_changed_msg 0 -1"));
+}
+
+TEST_F(LobbyTest, WhenTheHostLeavesTheLeaderHostsTheOthersAsTheyWere) {
+  JoinWith("wii_roguitar");
+  JoinWith("wii_rodrums");
+  JoinWith("wii_roguitar");
+  const std::pair slots(UserAt(1).GetSlot(), UserAt(2).GetSlot());
+  TheSessionMgr->SetLeaderNum(2);
+
+  Script("{session_mgr remove_local_player 0}");
+  Settle();
+  EXPECT_FALSE(TheNetSession->HasPlayer(0));
+  EXPECT_EQ(TheNetSession->NumLocalPlayers(), 2);
+  EXPECT_EQ(TheNetSession->GetLocalHost(), 2);
+  EXPECT_EQ(TheSessionMgr->GetLeaderNum(), 2);
+  EXPECT_EQ(std::pair(UserAt(1).GetSlot(), UserAt(2).GetSlot()), slots);
+  EXPECT_EQ(UserAt(1).GetControllerType(), kControllerDrum);
+
+  Script("{session_mgr remove_local_player 1} {session_mgr remove_local_player 2}");
+  EXPECT_TRUE(TheNetSession->Disabled());
+}
+
+TEST_F(LobbyTest, AFailedRemakeForgetsThoseWhoWereToFollow) {
+  JoinWith("wii_roguitar");
+  JoinWith("wii_rodrums");
+  JoinWith("wii_roguitar");
+  Script("{session_mgr remove_local_player 0} {session clear}");
+  EXPECT_THAT(mEvents.Take(), testing::Contains("add_local_user_result_msg 0 0"));
+
+  for (const int player : {0, 1}) {
+    TheSessionMgr->AddLocalUser(&UserAt(player));
+    Settle();
+  }
+  TheSessionMgr->RemoveLocalPlayer(0);
+  Settle();
+  EXPECT_EQ(TheNetSession->NumPlayers(), 1);
+}
+
+TEST_F(LobbyTest, AUserWhoSignsOutWhileJoiningGetsNoSession) {
+  Plug("wii_roguitar");
+  TheSessionMgr->AddLocalUser(&UserAt(0));
+  ThePlatformMgr->SetSigninMask(0);
+  RunFrames(5);
+  EXPECT_TRUE(TheNetSession->Disabled());
+}
+
+TEST_F(LobbyTest, KicksOnlyARowThatThereIs) {
+  JoinWith("wii_roguitar");
+  Admit(kPeer);
+  Script("{remote_players_provider refresh_player_list}");
+  EXPECT_EQ(Script("{remote_players_provider get_size}"), 1);
+  Script("{foreach $row (-1 0 1) {remote_players_provider kick_player $row}}");
+  EXPECT_THAT(TakeSentExceptState(), ElementsAre("70 KickPlayerMsg"));
+}
+
+TEST_F(LobbyTest, DescribesOpenPlacesAndWhatASearchNeeds) {
+  JoinWith("wii_roguitar");
+  JoinWith("wii_rodrums");
+  const auto places = [](const MatchmakingSettings& settings) {
+    return std::tuple(settings.GetCustomValueByID(kSettingDrumPlaces),
+                      settings.GetCustomValueByID(kSettingVocalPlaces),
+                      settings.GetCustomValueByID(kSettingGuitarPlaces));
+  };
+  Script("{matchmaker set_channel 9}");
+  EXPECT_EQ(places(TheNetSession->Settings()), std::tuple(0, 1, 1));
+  EXPECT_EQ(TheNetSession->Settings().GetCustomValueByID(kSettingChannel), 9);
+
+  const Matchmaker& matchmaker = TheSessionMgr->GetMatchmaker();
+  SearchSettings search(0, false, SearchSettings::kOrdinary);
+  matchmaker.AddCustomSettings(search, true);
+  EXPECT_EQ(places(search), std::tuple(1, 0, 1));
+
+  search.SetRanked(true);
+  matchmaker.AddCustomSettings(search, true);
+  EXPECT_EQ(mWarnings.Take("main_h2h_seldiff_panel"), 1);
+  EXPECT_EQ(search.NumCustomSettings(), 2);
+  EXPECT_EQ(search.GetCustomValueByID(kSettingDifficulty), 0);
+
+  UserAt(0).SetTrackType(kTrackBass);
+  Script("{gamemode set online_mode -1} {gamemode set separate_parts FALSE}");
+  EXPECT_EQ(matchmaker.CurrentModeFilter(), 4);
+}
+
+TEST_F(LobbyTest, AnEmptySearchAdvertisesAndPausesForOneToTwoIntervals) {
+  JoinWith("wii_roguitar");
+  Searcher& searcher = LogIn();
+  Script("{matchmaker set searching_interval 500} {matchmaker find_players}");
+  Script("{matchmaker search_finished}");
+  EXPECT_TRUE(TheNetSession->Settings().IsPublic());
+  const auto searchesAgain = [&] {
+    TheSessionMgr->Poll();
+    return searcher.searches > 1;
+  };
+  EXPECT_FALSE(RunUntil(searchesAgain, 0.45f));
+  EXPECT_TRUE(RunUntil(searchesAgain, 0.6f));
+
+  NetSearchResult found({1, 1});
+  searcher.result = &found;
+  Script("{matchmaker search_finished}");
+  EXPECT_EQ(TheNetSession->GetState(), NetSession::kJoining);
+  Settle();
+  Script("{matchmaker cancel_find}");
+  EXPECT_EQ(Script("{matchmaker is_finding}"), 0);
+}
+
+}  // namespace

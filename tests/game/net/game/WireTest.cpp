@@ -1,0 +1,174 @@
+#include "engine/os/stream/BufStream.h"
+#include "engine/os/stream/Compress.h"
+#include "game/net/game/NetGameTest.h"
+#include "game/net/lobby/SessionMgr.h"
+#include "game/net/messages/GameMessages.h"
+#include "game/net/messages/NetMessageFactory.h"
+#include "game/net/session/NetSession.h"
+#include "game/net/session/SessionMessages.h"
+#include "game/play/users/DuviUser.h"
+
+namespace {
+
+struct WireCase {
+  const char* name;
+  const char* payload;
+};
+
+/// In the order of their codes. A packed block is given as deflate's one stored block.
+constexpr WireCase kMessages[] = {
+    {"SyncObjMsg", "00000001 'a' 00000005 00000002 0102"},
+    {"SyncPlayerMsg", "03"},
+    {"SyncAllMsg", ""},
+    {"JoinRequestMsg", "02 00 00000001 aa 03 00000000 00000002 bbcc fffffffe"},
+    {"JoinResponseMsg", "00000009 00000004 00000001 00000002 00000003"},
+    {"NewPlayerMsg", "00000002 00000001 aa"},
+    {"AddPlayerRequestMsg", "00000002 00000001 aa 00000002 bbcc"},
+    {"AddPlayerResponseMsg", "01 00000002 00000003"},
+    {"PlayerLeftMsg", "00000002"},
+    {"ChangePlayerMsg", "00000002 0000000f 00000001 aa"},
+    {"BeginLoadingMsg", ""},
+    {"FinishedLoadingMsg", "00000046"},
+    {"StartGameOnTimeMsg", "00000001 00000002"},
+    {"EndGameMsg", "00000002 01"},
+    {"VoiceDataMsg", "00000002 00000001 aa"},
+    {"DataArrayMsg", "00000001 00"},
+    {"KickPlayerMsg", ""},
+    {"CoattailsAchievementMsg", ""},
+    {"DuviEventPreviewMsg", "01"},
+    {"TriggerBackSoundMsg", ""},
+    {"PlayerGameplayMsg", "01 16 00000002 00000003 ffffffff"},
+    {"RestartGameMsg", ""},
+    {"LoadAllCharsMsg", ""},
+    {"PlayerStatsMsg",
+     "00000001 00000002 00000003 3f000000 01 00000004 00000005 00 01 00000006 00000007 00000008"},
+    {"SetPlayerTrackTypeMsg", "00000001 00000004 'drum'"},
+    {"SetPlayerDifficultyMsg", "00000001 00000004 'easy'"},
+    {"ReassignPlayerTrackTypeMsg", "00000001 00000003"},
+    {"H2HSetTrackTypesMsg", ""},
+    {"ReadyForSongsMsg", ""},
+    {"LocalSongsMsg", "00000005 0000000a 01 0500 faff 00 00000000"},
+    {"SharedSongsMsg", "00000004 00000009 01 0400 fbff 00000000"},
+    {"LocalBattlesMsg", "00000001 00000002 00000001 00000001 'a' 00000000"},
+    {"SharedBattlesMsg", "00000000 00000001 00000001 'b'"},
+    {"StartLockMsg", "02"},
+    {"LockResponseMsg", "01 00000002 00000001 00000003"},
+    {"EndLockMsg", ""},
+    {"ComponentFocusNetMsg", "ffffffff 00000005 'a.btn'"},
+    {"ComponentSelectNetMsg", "00000001 00000005 'a.btn' 01"},
+    {"ComponentScrollNetMsg", "00000001 00000005 'a.lst' 00000004 00000002"},
+    {"LocalTransitionCompleteMsg", "02 00000000 00000002"},
+    {"AllTransitionCompleteMsg", ""},
+    {"NetGotoScreenMsg", "00000001 's' 01 00"},
+    {"NetPushScreenMsg", "00000001 's'"},
+    {"NetPopScreenMsg", "00000000"},
+    {"NetResetScreenMsg", "00000001 's'"},
+    {"NetForceResetScreenMsg", "00000001 's'"},
+    {"NetSyncScreenMsg", "00000001 's' 01"},
+};
+
+NetBlob Inflated(const NetMessage& msg) {
+  MemStream payload(PayloadOf(msg));
+  const int plainSize = payload.Get<int32_t>();
+  const NetBlob plain = DecompressMem(payload.Get<NetBlob>(), 1000).value();
+  EXPECT_EQ(std::ssize(plain), plainSize);
+  return plain;
+}
+
+class WireTest : public NetGameTest {
+ protected:
+  WireTest() {
+    JoinWith("wii_roguitar");
+    Admit(kPeer);
+    Admit(kOtherPeer);
+  }
+
+  bool IsFrameDropped(uint8_t code, NetBlob payload) {
+    payload.insert(payload.begin(), code);
+    ReceiveFrame(kPeer, std::move(payload));
+    return mWarnings.Take("it is not allowed") == 0 && mWarnings.Take("Dropped") == 1;
+  }
+};
+
+TEST_F(WireTest, EveryMessageHasItsCodeAndLayoutAndIsDroppedWhenItsLengthIsWrong) {
+  for (uint8_t code = 0; code < std::size(kMessages); ++code) {
+    SCOPED_TRACE(kMessages[code].name);
+    const std::unique_ptr<NetMessage> msg = TheNetMessageFactory->CreateNetMessage(code);
+    ASSERT_STREQ(msg->Name(), kMessages[code].name);
+
+    NetBlob payload = Hex(kMessages[code].payload);
+    BufStream in(payload);
+    msg->Load(in);
+    EXPECT_TRUE(in.Eof() && !in.Fail());
+    const bool isPacked = code == LocalSongsMsg().ByteCode() || code == SharedSongsMsg().ByteCode();
+    EXPECT_TRUE(isPacked || PayloadOf(*msg) == payload);
+
+    for (size_t length = 0; length < payload.size(); ++length) {
+      EXPECT_TRUE(IsFrameDropped(code, NetBlob(payload.begin(), payload.begin() + length)));
+    }
+    payload.push_back(0);
+    EXPECT_TRUE(IsFrameDropped(code, payload));
+  }
+}
+
+TEST_F(WireTest, FieldsOfOneWidthTravelInTheirOrder) {
+  EXPECT_EQ(PayloadOf(PlayerGameplayMsg(300, 257, 1, 2, 3)),
+            Hex("2c 01 00000001 00000002 00000003"));
+  EXPECT_EQ(PayloadOf(JoinResponseMsg(kJoinNoRoom, -1)), Hex("00000003 ffffffff 00000000"));
+  EXPECT_EQ(PayloadOf(LocalBattlesMsg({2}, {"a"}, {})),
+            Hex("00000001 00000002 00000001 00000001 'a' 00000000"));
+  EXPECT_EQ(Inflated(LocalSongsMsg({1, 3}, {"ab"})), Hex("02 01 03 00000001 00000002 'ab'"));
+  EXPECT_EQ(Inflated(SharedSongsMsg(std::vector<Symbol>())), Hex("00000000"));
+
+  PlayerStatsMsg stats;
+  MemStream in(Hex(kMessages[stats.ByteCode()].payload));
+  stats.Load(in);
+  EXPECT_EQ(std::tuple(stats.hits, stats.longestStreak, stats.savedCount, stats.fillHitCount,
+                       stats.strummedUp, stats.deployCount, stats.score, stats.bestSolo),
+            std::tuple(2, 3, 4, 5, true, 6, 7, 8));
+}
+
+TEST_F(WireTest, ASizeThatCannotBeRightDropsTheMessage) {
+  const uint8_t songs = LocalSongsMsg().ByteCode();
+  for (const char* payload : {
+           "ffffffff 0000000a 01 0500 faff 00 00000000",
+           "7fffffff 0000000a 01 0500 faff 00 00000000",
+           "00000006 0000000a 01 0500 faff 00 00000000",
+           "00000005 7fffffff 01 0500 faff 00 00000000",
+           "00000005 0000000a 01 0500 0000 00 00000000",
+           "00000005 0000000a 01 0500 faff 00 7fffffff",
+       }) {
+    EXPECT_TRUE(IsFrameDropped(songs, Hex(payload))) << payload;
+  }
+  EXPECT_TRUE(IsFrameDropped(songs, PayloadOf(LocalSongsMsg({1}, {String(512, 'x')}))));
+}
+
+TEST_F(WireTest, OnlyTheLeaderSharesListsAndEachMachineSpeaksForItsOwnPlayers) {
+  PlayerStatsMsg stats;
+  stats.player = 2;
+  EXPECT_TRUE(IsDropped(kPeer, stats));
+  EXPECT_FALSE(IsDropped(kOtherPeer, stats));
+  EXPECT_TRUE(IsDropped(kPeer, LocalSongsMsg({1, 2}, {})));
+  EXPECT_TRUE(IsDropped(kPeer, LocalBattlesMsg({0}, {}, {})));
+
+  TheSessionMgr->SetLeaderNum(2);
+  EXPECT_TRUE(IsDropped(kPeer, SharedSongsMsg({"a"})));
+  EXPECT_TRUE(IsDropped(kPeer, SharedBattlesMsg({}, {})));
+  EXPECT_FALSE(IsDropped(kOtherPeer, SharedBattlesMsg({}, {})));
+}
+
+TEST_F(WireTest, APartIsSetOnlyForAPlayerAndATypeThatExist) {
+  Receive(kPeer, SetPlayerTrackTypeMsg(0, "bass"));
+  Receive(kPeer, SetPlayerTrackTypeMsg(4, "drum"));
+  Receive(kPeer, SetPlayerDifficultyMsg(-1, "easy"));
+  Receive(kPeer, ReassignPlayerTrackTypeMsg(0, 5));
+  Receive(kPeer, ReassignPlayerTrackTypeMsg(9, kTrackDrum));
+  EXPECT_EQ(UserAt(0).GetTrackType(), kTrackBass);
+
+  Receive(kPeer, ReassignPlayerTrackTypeMsg(0, kTrackVocals));
+  Receive(kPeer, ReassignPlayerTrackTypeMsg(1, kTrackVocals));
+  EXPECT_EQ(UserAt(0).GetTrackType(), kTrackVocals);
+  EXPECT_NE(UserAt(1).GetTrackType(), kTrackVocals);
+}
+
+}  // namespace
