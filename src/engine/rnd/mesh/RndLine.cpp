@@ -130,7 +130,7 @@ void RndLine::SetPointsColor(int a, int b, const Vtn::Color& color) {
 void RndLine::SetUpdate(bool update) {
   mUpdate = update;
   if (update) return;
-  UpdateLine({WorldXfm().m, kFrozenEye * WorldXfm()}, 0);
+  UpdateLine({.v = -kFrozenEye}, 0);
   mMesh->SetLocalPos(kFrozenEye);
 }
 
@@ -139,7 +139,8 @@ void RndLine::DrawShowing() {
   if (mUpdate) {
     RndCam* cam = RndCam::Current();
     if (!cam) return;
-    UpdateLine(cam->WorldXfm(), cam->NearPlane());
+    const Vtn::Matrix3 turn = Transposed(cam->WorldXfm().m);
+    UpdateLine(WorldXfm() * Transform{turn, -cam->WorldXfm().v * turn}, cam->NearPlane());
     mMesh->SetWorldXfm(cam->WorldXfm());
   }
   mMesh->DrawShowing();

@@ -86,7 +86,7 @@ class RndLine : public RndDrawable, public RndTransformable {
   void BuildVerts();
   void BuildFaces();
 
-  void UpdateLine(const Transform& camXfm, float nearPlane);
+  void UpdateLine(const Transform& toView, float nearPlane);
   void UpdateRun(int firstBehind, int lastBehind, float near);
   void UpdateLinePair(int first, float near);
   void SetOffsets(std::span<Point> run) const;

@@ -32,10 +32,8 @@ void Gather(std::span<Point> points, const Point& end) {
 
 }  // namespace
 
-void RndLine::UpdateLine(const Transform& camXfm, float nearPlane) {
+void RndLine::UpdateLine(const Transform& toView, float nearPlane) {
   if (NumPoints() < 2) return;
-  const Vtn::Matrix3 turn = Transposed(camXfm.m);
-  const Transform toView = WorldXfm() * Transform{turn, -camXfm.v * turn};
   const float near = nearPlane + kNearMargin;
   int firstBehind = -1;
   int lastBehind = -1;

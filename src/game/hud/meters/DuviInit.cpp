@@ -16,6 +16,7 @@
 #include "game/track/panel/H2HTrackPanelDir.h"
 #include "game/track/panel/TrackPanelDir.h"
 #include "game/track/scene/GemTrackDir.h"
+#include "game/vocals/lane/VocalTrackDir.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ void DuviInit() {
                         StreakMeter>();
   Vtn::Object::Register<DuviLeadMeter, DuviMeshLauncher, DuviScoreDisplay, DuviStarMeter,
                         DuviStreakDisplay>();
-  Vtn::Object::Register<GemTrackDir, H2HTrackPanelDir, TrackPanelDir>();
+  Vtn::Object::Register<GemTrackDir, H2HTrackPanelDir, TrackPanelDir, VocalTrackDir>();
 }
 
 void DuviTerminate() {

@@ -313,6 +313,7 @@ DataNode GameConfig::Handle(DataArray* msg, bool warn) {
       {"get_player_num_from_slot_num",
        [](Self&, int slot) { return TheDuviUserMgr->GetPlayerFromSlot(slot); }},
 
+      {"is_only_instrument_used", &Self::IsOnlyInstrumentUsed},
       {"is_missing_mic", &Self::IsMissingMic},
       {"is_instrument_connected",
        [](Self& self, const DataNode& controller, std::optional<GameControllerState> state) {
