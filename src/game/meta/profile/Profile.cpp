@@ -53,6 +53,7 @@ DataNode Profile::Handle(DataArray* msg, bool warn) {
       {"set_comeback_target", &Profile::SetComebackTarget},
       {"is_comeback_target", &Profile::IsComebackTarget},
       {"get_pad_num", &Profile::mPad},
+      {"get_song_high_score", &Profile::GetSongHighScore},
       {"num_chars", &Profile::NumChars},
       {"num_bands", &Profile::NumBands},
       {"is_duvi_name_unique", &Profile::IsDuviNameUnique},
