@@ -1,0 +1,280 @@
+#include <random>
+
+#include "e2e/menus/MenuTest.h"
+#include "engine/ui/UIManager.h"
+#include "platform/input/VirtualDevice.h"
+
+namespace {
+
+using Menus = MenuTest;
+using testing::HasSubstr;
+
+constexpr float kCountSeconds = 1.5f;
+
+testing::Matcher<Picture::Color> IsFocusColor() { return IsColor(255, 197, 61); }
+float SongMs() { return EngineTest::Script("{beatmatch get_song_ms}").Float(); }
+
+TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
+  Start(true);
+  Look("title");
+  Key("Return");
+  ASSERT_EQ(Screen(), "main_screen");
+  EXPECT_THAT(Look("main").At(0.3f, 0.36f), IsFocusColor());
+
+  Key("Return");
+  Key("F2");
+  EXPECT_EQ(Text("card0/part.lbl"), "Drums");
+  Key("F1");
+  Look("join");
+  Key("Return");
+  ASSERT_EQ(Screen(), "song_select_screen");
+  EXPECT_EQ(Text("title.lbl"), "Paper Satellites");
+  Look("song_select");
+
+  Key("Return");
+  Look("setup_part");
+  Key("Return");
+  Key("Down");
+  Look("setup_difficulty");
+  platform::SimulateKey("Return", true);
+  RunFrames(1);
+  platform::SimulateKey("Return", false);
+  ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
+  Look("loading");
+  PlayUntil("game_screen");
+  EXPECT_EQ(Script("{{user_mgr get_duvi_user 0} get_difficulty_sym}").Sym(), "hard");
+
+  RunSeconds(8);
+  Look("game");
+  Key("Escape");
+  ASSERT_EQ(Screen(), "pause_screen");
+  Look("pause");
+  Key("Escape");
+  Look("resume");
+
+  PlayUntil("lose_screen");
+  RunSeconds(kCountSeconds);
+  Look("lose");
+  Key("Down");
+  Key("Return");
+  PlayUntil("results_screen");
+  Key("Return");
+  EXPECT_EQ(Screen(), "song_select_screen");
+
+  for (const char* screen : {"join_screen", "main_screen", "title_screen"}) {
+    Key("Escape");
+    EXPECT_EQ(Screen(), screen);
+  }
+}
+
+class EachInstrument : public MenuTest, public testing::WithParamInterface<TrackType> {};
+
+TEST_P(EachInstrument, PlaysFromTheTitleToItsResults) {
+  Start();
+  Arrive(GetParam());
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  if (GetParam() == kTrackBass) Press(Leader(), {kPadDown});
+  AcceptSetup();
+  EXPECT_EQ(Script("{{user_mgr get_duvi_user 0} get_track_type}").Int(), GetParam());
+  PlayUntil("results_screen");
+  RunSeconds(kCountSeconds);
+  EXPECT_EQ(Text("card0/percent.lbl"), "100%");
+  EXPECT_TRUE(Script("{results_panel get is_best}").Bool());
+  Look(MakeString("results_%d", GetParam()));
+}
+
+INSTANTIATE_TEST_SUITE_P(Menus, EachInstrument,
+                         testing::Values(kTrackGuitar, kTrackBass, kTrackDrum, kTrackVocals));
+
+TEST_F(Menus, ABandOfFourPlaysTogether) {
+  Start();
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackBass}) Arrive(part);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  Press(mPlayers[1].Pad(), {kPadGreen});
+  Look("setup_band");
+  AcceptSetup();
+  PlayUntil("results_screen");
+  RunSeconds(kCountSeconds);
+  EXPECT_EQ(Text("card0/part.lbl"), "Guitar");
+  EXPECT_EQ(Text("card3/part.lbl"), "Bass");
+  Look("results_band");
+}
+
+TEST_F(Menus, ASecondDrummerFindsNoPlace) {
+  Start();
+  Arrive(kTrackDrum);
+  Arrive(kTrackDrum);
+  GoToSongList();
+  EXPECT_EQ(Script("{gamecfg get_num_participants}").Int(), 1);
+}
+
+TEST_F(Menus, ADuelNeedsTwoOfAKindAndNamesItsWinner) {
+  Start();
+  Arrive(kTrackGuitar).SetIdle(true);
+  VirtualPad& rival = Arrive(kTrackGuitar).Pad();
+  Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
+  Look("versus");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  EXPECT_EQ(Screen(), "join_screen");
+  Look("join_duel");
+  Press(rival, {kPadGreen, kPadGreen, kPadGreen});
+  AcceptSetup();
+  PlayUntil("results_screen");
+  RunSeconds(kCountSeconds);
+  EXPECT_EQ(Text("score.lbl"), "Player 2 wins");
+  Look("results_duel");
+}
+
+TEST_F(Menus, ASetListPlaysItsSongsInOrder) {
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  Press(Leader(), {kPadUp, kPadUp, kPadGreen});
+  Press(Leader(), {kPadGreen, kPadRed});  // Taken back.
+  Press(Leader(), {kPadDown, kPadGreen, kPadGreen});
+  Look("set_list");
+  Press(Leader(), {kPadUp, kPadGreen});
+  AcceptSetup();
+  EXPECT_EQ(Song(), "slowneon");
+  PlayUntil("results_screen");
+  EXPECT_THAT(Text("artist.lbl"), HasSubstr("song 1 of 2"));
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Song(), "papersatellites");
+  PlayUntil("results_screen");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "song_select_screen");
+}
+
+TEST_F(Menus, EverySortKeepsTheHighlightedSong) {
+  Start();
+  Arrive(kTrackGuitar);
+  GoToSongList();
+  const String first = Text("sort.lbl");
+  do {
+    Press(Leader(), {kPadYellow});
+    EXPECT_EQ(Text("title.lbl"), "Paper Satellites") << Text("sort.lbl");
+  } while (Text("sort.lbl") != first);
+}
+
+TEST_F(Menus, PauseHoldsTheSongAndRestartsOrLeavesIt) {
+  Start();
+  Arrive(kTrackGuitar);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  RunSeconds(5);
+  Press(Leader(), {kPadStart});
+  const float pausedAt = SongMs();
+  RunSeconds(2);
+  EXPECT_EQ(SongMs(), pausedAt);
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(SongMs(), pausedAt) << "It counts down first";
+  PlayUntil("game_screen");
+  RunSeconds(1);
+  EXPECT_GT(SongMs(), pausedAt);
+
+  Press(Leader(), {kPadStart, kPadDown, kPadGreen});
+  EXPECT_EQ(Screen(), "game_screen");
+  EXPECT_LT(SongMs(), pausedAt);
+
+  Press(Leader(), {kPadStart, kPadUp, kPadGreen});
+  ASSERT_EQ(Screen(), "song_select_screen");
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  PlayUntil("results_screen");
+}
+
+TEST_F(Menus, APadPulledInMidSongPausesItUntilItIsBack) {
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  RunSeconds(5);
+  mPlayers.clear();
+  Settle();
+  EXPECT_EQ(Screen(), "pause_screen");
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "pad_lost");
+  Arrive(kTrackDrum);
+  Look("pad_lost");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  PlayUntil("results_screen");
+}
+
+TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
+  mUserFolder.Write("packs/torn/songs/songs.dta", R"(
+    (torn (format 2) (name "Torn") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
+      (bank "sfx/song_bank.vesk") (anim_tempo 32) (song_scroll_speed 2300)
+      (rank (duvi 1) (drum 1))
+      (song (name "songs/torn") (midi_file "songs/torn.mid") (tracks ((drum 0)))
+        (pans (0)) (vols (0)) (cores (-1)))))");
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  EXPECT_EQ(Text("title.lbl"), "Torn");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "song_failed");
+  Look("song_failed");
+  Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
+  AcceptSetup();
+}
+
+TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
+  Start(true);
+  for (const char* key : {"Return", "Down", "Down", "Return"}) Key(key);
+  Look("controls");
+  for (const char* key : {"Escape", "Down", "Return", "Return"}) Key(key);
+  EXPECT_TRUE(Script("{modifier_mgr is_modifier_active mod_nofail}").Bool());
+  Look("modifiers");
+
+  const int volume = Script("{profile_mgr get_foreground_volume}").Int();
+  for (const char* key : {"Backspace", "Down", "Return", "Left", "Left"}) Key(key);
+  EXPECT_EQ(Script("{profile_mgr get_foreground_volume}").Int(), volume - 2);
+  Look("options");
+  for (const char* key : {"Up", "Up", "Up", "Right", "Right"}) Key(key);
+  EXPECT_EQ(Text("excess_video_lag.val"), "10 ms");
+
+  for (const char* key : {"Escape", "Down", "Return"}) Key(key);
+  EXPECT_TRUE(Game().ShouldExit());
+}
+
+TEST_F(Menus, TheGameCanBeClosedAtEveryStep) {
+  const JoypadButton kWay[] = {kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadStart};
+  for (size_t steps = 0; steps <= std::size(kWay); ++steps) {
+    for (const bool inTransition : {false, true}) {
+      Start();
+      Arrive(kTrackDrum);
+      for (size_t i = 0; i < steps; ++i) Press(Leader(), {kWay[i]});
+      if (inTransition) Tap(Leader(), kPadGreen);
+      mPlayers.clear();
+      Quit();
+    }
+  }
+}
+
+TEST_F(Menus, RandomPressesNeverStrandThePlayers) {
+  constexpr JoypadButton kButtons[] = {kPadGreen, kPadGreen, kPadGreen, kPadRed,   kPadYellow,
+                                       kPadUp,    kPadDown,  kPadLeft,  kPadRight, kPadStart};
+  constexpr int kPresses = 4000;
+  Start();
+  for (const TrackType part : {kTrackGuitar, kTrackGuitar, kTrackDrum}) Arrive(part);
+  std::mt19937 random(1);
+  for (int press = 0; press < kPresses; ++press) {
+    Tap(mPlayers[random() % mPlayers.size()].Pad(), kButtons[random() % std::size(kButtons)]);
+    RunFrames(random() % 8);
+    if (press % 100 == 0) Settle();
+  }
+
+  for (int tries = 0; tries < 30 && Screen() != "title_screen"; ++tries) {
+    Settle();
+    VirtualPad& pad = mPlayers[tries % mPlayers.size()].Pad();
+    if (Screen() == "game_screen") Press(pad, {kPadStart});
+    if (Screen() == "pause_screen" || Screen() == "lose_screen") Press(pad, {kPadUp, kPadGreen});
+    Press(pad, {kPadRed});
+  }
+  EXPECT_EQ(Screen(), "title_screen");
+}
+
+}  // namespace

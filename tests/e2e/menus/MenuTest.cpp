@@ -1,0 +1,97 @@
+#include "e2e/menus/MenuTest.h"
+
+#include "engine/ui/PanelDir.h"
+#include "engine/ui/UIManager.h"
+#include "engine/ui/UIPanel.h"
+#include "engine/ui/UIScreen.h"
+#include "engine/ui/widgets/UILabel.h"
+#include "game/play/users/DuviUserMgr.h"
+#include "platform/input/VirtualDevice.h"
+
+namespace {
+
+/// Longer than a select, a step of a list, or the seating of a band.
+constexpr int kReactionFrames = 10;
+constexpr float kSlideSeconds = 0.4f;
+/// A dialog enters when it is first drawn, and its help then fades in.
+constexpr int kDialogFrames = 6;
+
+}  // namespace
+
+void MenuTest::Start(bool withKeyboard) {
+  Launch({}, withKeyboard);
+  Game().SetDrawing(false);
+  ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
+  Settle();
+}
+
+Bot& MenuTest::Arrive(TrackType part) {
+  Bot& player = mPlayers.emplace_back(part);
+  RunFrames(1);
+  return player;
+}
+
+void MenuTest::Key(std::string_view name) {
+  for (const bool down : {true, false}) {
+    platform::SimulateKey(name, down);
+    RunFrames(1);
+  }
+  Settle();
+}
+
+void MenuTest::Press(VirtualPad& pad, std::initializer_list<JoypadButton> buttons) {
+  for (const JoypadButton button : buttons) {
+    Tap(pad, button);
+    Settle();
+  }
+}
+
+void MenuTest::Settle() {
+  RunFrames(kReactionFrames);
+  const auto takesInput = [] { return !TheUI->InTransition() && Screen() != "loading_screen"; };
+  ASSERT_TRUE(RunUntil(takesInput)) << "Stuck on " << Screen();
+}
+
+void MenuTest::GoToSongList() {
+  Press(Leader(), {kPadGreen, kPadGreen});
+  ASSERT_EQ(Screen(), "join_screen");
+  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Screen(), "song_select_screen");
+}
+
+void MenuTest::AcceptSetup() {
+  ASSERT_EQ(Screen(), "setup_screen");
+  for (int step = 0; step < 2; ++step) {
+    for (Bot& player : mPlayers) {
+      if (Screen() == "setup_screen") Press(player.Pad(), {kPadGreen});
+    }
+  }
+  ASSERT_EQ(Screen(), "game_screen");
+}
+
+void MenuTest::PlayUntil(std::string_view screen, float maxSeconds) {
+  const auto playFrame = [&] {
+    for (size_t num = 0; num < mPlayers.size(); ++num) {
+      const Player* player = TheDuviUserMgr->GetDuviUser(num)->GetPlayer();
+      if (player && Screen() == "game_screen") mPlayers[num].Play(*player);
+    }
+    return Screen() == screen && !TheUI->InTransition();
+  };
+  ASSERT_TRUE(RunUntil(playFrame, maxSeconds)) << "Still on " << Screen();
+}
+
+String MenuTest::Screen() { return TheUI->CurrentScreen() ? TheUI->CurrentScreen()->Name() : ""; }
+
+String MenuTest::Text(std::string_view label) {
+  const UILabel* found = TheUI->FocusPanel()->LoadedDir()->Find<UILabel>(label);
+  return found ? found->Text() : "";
+}
+
+Picture MenuTest::Look(std::string_view name) {
+  RunSeconds(kSlideSeconds);
+  Game().SetDrawing(true);
+  RunFrames(kDialogFrames);
+  Game().SetDrawing(false);
+  return Screenshot(MakeString("menus/%s", name));
+}

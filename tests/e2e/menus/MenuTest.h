@@ -1,0 +1,38 @@
+#pragma once
+
+#include <deque>
+
+#include "e2e/harness/AppTest.h"
+#include "support/play/Bot.h"
+
+/// The game, worked only by its buttons: from the keyboard, or by players who each bring a
+/// controller and play the songs on it. Frames are drawn only when they are looked at.
+class MenuTest : public AppTest {
+ protected:
+  /// Starts the game and waits for the title.
+  void Start(bool withKeyboard = false);
+  /// The users are numbered in the order in which they arrive.
+  Bot& Arrive(TrackType part);
+
+  /// These two wait until the screen that follows takes input.
+  void Key(std::string_view name);
+  void Press(VirtualPad& pad, std::initializer_list<JoypadButton> buttons);
+  void Settle();
+
+  // Steps of the way, taken by the first player, and by all where all have to.
+  void GoToSongList();
+  void AcceptSetup();
+  /// The players play until that screen is up.
+  void PlayUntil(std::string_view screen, float maxSeconds = 200);
+
+  static String Screen();
+  /// The text of a label in the scene of the screen's focus panel, such as "card0/name.lbl".
+  static String Text(std::string_view label);
+  static String Song() { return Script("{meta_performer song}").Str(); }
+  /// Saves shots/menus/<name>.png, once the page has come to rest.
+  Picture Look(std::string_view name);
+
+  VirtualPad& Leader() { return mPlayers.front().Pad(); }
+
+  std::deque<Bot> mPlayers;
+};
