@@ -1,6 +1,7 @@
 #include "support/play/Bot.h"
 
 #include "engine/math/SongTime.h"
+#include "game/meta/profile/ProfileMgr.h"
 #include "game/play/player/Player.h"
 #include "game/songs/SongDB.h"
 #include "support/audio/Singer.h"
@@ -31,7 +32,8 @@ Bot::Bot(TrackType part) : mPart(part), mPad(ControllerFor(part)) {
 Bot::~Bot() = default;
 
 void Bot::Play(const Player& player) {
-  const float toMs = player.PollMs() + kHalfFrameMs;
+  const float syncOffset = mSinger ? 0 : TheProfileMgr->GetSyncOffset(mPad.PadNum());
+  const float toMs = player.PollMs() + syncOffset + kHalfFrameMs;
   const float fromMs = std::max(std::exchange(mPlayedToMs, toMs), toMs - kLongestStepMs);
   if (mSinger) mSinger->Rest();
   if (mIdle) return;

@@ -1,0 +1,228 @@
+#include "game/play/SmallSongTest.h"
+
+namespace {
+
+using ScoreTest = SmallSongTest;
+
+TEST_F(ScoreTest, EveryTenthGemRaisesTheMultiplierToFourOrOnBassToSix) {
+  for (ChartTrack* track : {&mGuitar, &mBass, &mDrums}) Run(*track, 4, 55);
+  Begin({{kTrackGuitar}, {kTrackBass}, {kTrackDrum}}, 62);
+  Band()[2].Skip([](int gem) { return gem == 14; });
+  Band().Finish();
+
+  EXPECT_EQ(PlayerOf(0).GetScore(), kHead * (9 + 10 * 2 + 10 * 3 + 26 * 4));
+  EXPECT_EQ(PlayerOf(1).GetScore(), kHead * (9 + 10 * (2 + 3 + 4 + 5) + 6 * 6));
+  EXPECT_EQ(PlayerOf(2).GetScore(), kHead * ((9 + 5 * 2) + (9 + 10 * 2 + 10 * 3 + 11 * 4)));
+  EXPECT_EQ(PlayerOf(2).GetLongestStreak(), 40);
+  EXPECT_FLOAT_EQ(PlayerOf(2).GetStats().mNotesHitFraction, 54.0f / 55);
+  for (const int user : {0, 1}) {
+    EXPECT_EQ(PlayerOf(user).GetBaseMaxPoints(), 55 * kHead);
+    EXPECT_EQ(PlayerOf(user).GetBaseMaxStreakPoints(), PlayerOf(user).GetScore());
+  }
+  EXPECT_EQ(TheGame->GetMainPerformer()->GetScore(), kHead * (163 + 185 + 122));
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+}
+
+TEST_F(ScoreTest, AStrumOnNothingEndsTheStreakExceptAfterTheLastGem) {
+  Run(mGuitar, 4, 4);
+  Run(mGuitar, 12, 4);
+  Begin({{kTrackGuitar}}, 20);
+  RunToBeat(9);
+  Band()[0].Swing(0);
+  RunToBeat(17);
+  EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 4);
+  Band()[0].Swing(0);
+  RunToBeat(18);
+  EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 4);
+  EXPECT_EQ(PlayerOf(0).GetScore(), 8 * kHead);
+}
+
+TEST_F(ScoreTest, ASustainEarnsByTheTimeThatItIsHeld) {
+  mGuitar.Gem(Tick(4), {0, 1}, Tick(4)).Gem(Tick(12), {2}, Tick(4));
+  Begin({{kTrackGuitar}}, 20);
+  RunToBeat(10);
+  // The score is a sum of each frame's share, cut to a whole number.
+  EXPECT_NEAR(PlayerOf(0).GetScore(), 2 * (kHead + 4 * 12), 1);
+  RunToBeat(14);
+  Band()[0].Pad().Release(kPadYellow);
+  Band().Finish();
+  EXPECT_NEAR(PlayerOf(0).GetScore(), 2 * (kHead + 4 * 12) + kHead + 2 * 12, 1);
+}
+
+TEST_F(ScoreTest, TwoPhrasesOfEnergyDoubleTheScoreForSixteenBeats) {
+  Phrase(mGuitar, 4);
+  Phrase(mGuitar, 12);
+  mGuitar.Gem(Tick(20), {0}).Gem(Tick(32), {0}).Gem(Tick(34), {0});
+  Begin({{kTrackGuitar}}, 36);
+  const Player& player = PlayerOf(0);
+
+  RunToBeat(9);
+  Deploy(0);
+  RunToBeat(10);
+  EXPECT_EQ(player.GetEnergy(), 0.25f);
+  EXPECT_FALSE(player.IsDeployingDuviEnergy());
+  EXPECT_TRUE(player.GetStats().mFailedDeploy);
+
+  RunToBeat(17);
+  Deploy(0);
+  RunToBeat(25);
+  EXPECT_NEAR(player.GetEnergy(), 0.25f, 0.005f);
+  Band().Finish();
+  EXPECT_EQ(player.GetScore(), kHead * (8 + 1 * 2 + 2 * 2 + 2));
+  EXPECT_EQ(player.GetEnergy(), 0);
+}
+
+TEST_F(ScoreTest, WhammyEarnsEnergyOnlyInAPhrase) {
+  mGuitar.Gem(Tick(4), {0}, Tick(4)).Gem(Tick(12), {1}, Tick(8));
+  mGuitar.Note(Tick(12), kEnergyNote, Tick(8));
+  Begin({{kTrackGuitar}}, 24);
+  const auto whammyTo = [&](float beat) {
+    for (int frame = 0; PlayerOf(0).PollMs() < Ms(beat); ++frame) {
+      Band()[0].Pad().SetAxis(kAxisRX, frame / 8 % 2 ? 1 : -1);
+      Band().RunFrame();
+    }
+  };
+  whammyTo(11);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0);
+  whammyTo(22);
+  EXPECT_NEAR(PlayerOf(0).GetEnergy(), 0.25f + 8 * 0.03f, 0.015f);
+}
+
+TEST_F(ScoreTest, ASoloPaysForEachOfItsGemsByTheShareThatWasHit) {
+  mGuitar.Note(Tick(2), kSoloNote, Tick(1));  // Holds no gem.
+  for (const int beat : {4, 12}) {
+    Run(mGuitar, beat, 5);
+    mGuitar.Note(Tick(beat), kSoloNote, Tick(5));
+  }
+  Begin({{kTrackGuitar}}, 20);
+  Band()[0].Skip([](int gem) { return gem == 7; });
+  RunToBeat(10);
+  EXPECT_EQ(PlayerOf(0).GetScore(), 5 * kHead + 5 * 100);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), 9 * kHead + 5 * 100 + 5 * 20);
+  EXPECT_EQ(PlayerOf(0).GetStats().mBestSolo, 100);
+  EXPECT_EQ(PlayerOf(0).GetBaseBonusPoints(), 10 * 100);
+}
+
+TEST_F(ScoreTest, ADrummerDeploysByFinishingAFillThatOnlyEnergyOpens) {
+  Phrase(mDrums, 4);
+  Run(mDrums, 8, 3);
+  mDrums.Fill(Tick(8), Tick(3));
+  Phrase(mDrums, 12);
+  mDrums.Fill(Tick(24), Tick(4)).Gem(Tick(25), {1}).Gem(Tick(30), {1});
+  Begin({{kTrackDrum}}, 34);
+  RunToBeat(23);
+  EXPECT_EQ(PlayerOf(0).GetScore(), kHead * (9 + 2 * 2));
+
+  Band()[0].SetIdle(true);
+  for (const float beat : {24.5f, 25.5f, 26.5f, 27.0f}) {
+    RunToBeat(beat);
+    Band()[0].Swing(2);
+  }
+  RunToBeat(28);
+  Band()[0].Swing(4);
+  Band()[0].SetIdle(false);
+  RunToBeat(32);
+  EXPECT_TRUE(PlayerOf(0).IsDeployingDuviEnergy());
+  EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 12);
+  EXPECT_EQ(PlayerOf(0).GetScore(), kHead * (9 + 2 * 2 + 2 * 2));
+}
+
+TEST_F(ScoreTest, AUnisonPaysTwiceOnlyWhenAllCompleteIt) {
+  for (ChartTrack* track : {&mGuitar, &mBass}) {
+    Phrase(*track, 4);
+    Phrase(*track, 12);
+  }
+  Begin({{kTrackGuitar}, {kTrackBass}}, 24);
+  Band()[1].Skip([](int gem) { return gem == 5; });
+  RunToBeat(10);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.5f);
+  EXPECT_EQ(PlayerOf(1).GetEnergy(), 0.5f);
+  RunToBeat(18);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.75f);
+  EXPECT_EQ(PlayerOf(1).GetEnergy(), 0.5f);
+
+  Deploy(0);
+  Deploy(1);
+  RunToBeat(19);
+  EXPECT_EQ(TheGame->GetDuvi(0)->EnergyMultiplier(), 4);
+}
+
+class CodaTest : public SmallSongTest {
+ protected:
+  /// Both players swing once a second, three times, and then have a last gem to hit.
+  void PlayCoda(bool drummerHitsLastGem) {
+    mEvents.Text(Tick(8), "[coda]");
+    for (ChartTrack* track : {&mGuitar, &mDrums}) {
+      track->Gem(Tick(4), {1}).Fill(Tick(8), Tick(8)).Gem(Tick(10), {1}).Gem(Tick(18), {1});
+    }
+    Begin({{kTrackGuitar}, {kTrackDrum}}, 22);
+    Band()[1].Skip([=](int gem) { return gem == 2 && !drummerHitsLastGem; });
+    for (const float beat : {9, 11, 13}) {
+      RunToBeat(beat);
+      Band()[0].Swing(2);
+      Band()[1].Swing(2);
+    }
+    RunToBeat(17);
+    EXPECT_EQ(TheGame->GetMainPerformer()->CodaScore(), 3 * 100 + 3 * 500);
+    Band().Finish();
+  }
+};
+
+TEST_F(CodaTest, ItsPointsCountWhenAllHitTheLastGem) {
+  PlayCoda(true);
+  EXPECT_EQ(PlayerOf(0).GetScore(), kHead + 3 * 100);
+  EXPECT_EQ(PlayerOf(1).GetScore(), kHead + 3 * 500);
+}
+
+TEST_F(CodaTest, OneMissBlowsItForAll) {
+  PlayCoda(false);
+  EXPECT_EQ(TheGame->GetMainPerformer()->GetScore(), 2 * kHead);
+}
+
+TEST_F(ScoreTest, StarsFollowTheShareOfTheBasePoints) {
+  Run(mGuitar, 4, 40);
+  Begin({{kTrackGuitar}}, 48);
+  // The base is 1000 points.
+  const std::pair<int, float> kCases[] = {{0, 0},       {100, 0.5f}, {200, 1},  {750, 2.5f},
+                                          {1400, 3.5f}, {2800, 5},   {99999, 5}};
+  for (const auto& [score, stars] : kCases) {
+    PlayerOf(0).ForceScore(score);
+    EXPECT_NEAR(PlayerOf(0).GetNumStarsFloat(false), stars, 1e-4) << score;
+    EXPECT_EQ(PlayerOf(0).GetNumStars(), std::max(1, static_cast<int>(stars))) << score;
+  }
+  Script("{player0 win 4}");
+  EXPECT_EQ(PlayerOf(0).GetScore(), 1801);
+  EXPECT_EQ(PlayerOf(0).GetStarRating(), Symbol("four_stars"));
+}
+
+TEST_F(ScoreTest, TheHigherScoreWinsADuelAndNobodyFails) {
+  Run(mGuitar, 4, 60);
+  Begin({{kTrackGuitar}, {kTrackGuitar}}, 66, "score_duel");
+  Band()[0].SetIdle(true);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetEnabledState(), kPlayerEnabled);
+  EXPECT_EQ(PlayerOf(1).GetScore(), kHead * (9 + 10 * 2 + 10 * 3 + 31 * 4));
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWonDuvi1);
+  EXPECT_EQ(TheGame->GetResultForPlayer(0), kGameLost);
+  EXPECT_EQ(TheGameConfig->WinningPlayer(), 1);
+}
+
+TEST_F(ScoreTest, InATugOfWarBonusesCancelAndTheLeadIsLimited) {
+  Run(mGuitar, 4, 5);
+  mGuitar.Note(Tick(4), kSoloNote, Tick(5));
+  Begin({{kTrackGuitar}, {kTrackGuitar}}, 14, "tug_of_war");
+  Band()[1].Skip([](int gem) { return gem == 2; });
+  RunToBeat(11);
+  EXPECT_EQ(PlayerOf(0).GetScore(), 5 * kHead + (5 * 100 - 5 * 20));
+  EXPECT_EQ(PlayerOf(1).GetScore(), 4 * kHead);
+
+  PlayerOf(0).ForceScore(50000);
+  RunToBeat(12);
+  EXPECT_EQ(PlayerOf(0).GetScore(), 4 * kHead + 10000);
+  PlayerOf(1).ForceScore(PlayerOf(0).GetScore() - 150);
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
+}
+
+}  // namespace

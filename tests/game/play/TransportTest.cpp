@@ -1,0 +1,121 @@
+#include "engine/obj/TaskMgr.h"
+#include "game/play/SmallSongTest.h"
+#include "game/play/session/ClockSmoother.h"
+#include "game/songs/SongMgr.h"
+
+namespace {
+
+float ClockMs() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime) * 1000; }
+
+class TransportTest : public SmallSongTest {
+ protected:
+  static constexpr int kFullScore = kHead * (9 + 10 * 2 + 3);
+
+  TransportTest() { Run(mGuitar, 4, 20); }
+
+  void PauseFor(float seconds) {
+    Script("{game set_paused TRUE}");
+    const float pausedAt = ClockMs();
+    Band()[0].Swing(0);
+    RunSeconds(seconds);
+    EXPECT_EQ(ClockMs(), pausedAt);
+    Script("{game set_paused FALSE}");
+    Band().RunFrame();
+    EXPECT_NEAR(ClockMs(), pausedAt + 17, 20);
+  }
+};
+
+TEST_F(TransportTest, APauseHoldsTheClockAndTakesNoInput) {
+  Begin({{kTrackGuitar}}, 26);
+  RunToBeat(-2);
+  PauseFor(5);
+  RunToBeat(10.5f);
+  PauseFor(5);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
+}
+
+TEST_F(TransportTest, ARestartPlaysTheSongAfreshFromAPauseOrAResult) {
+  Begin({{kTrackGuitar}}, 26);
+  RunToBeat(12);
+  Script("{game set_paused TRUE}");
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    Script("{game_restart}");
+    RunSeconds(1);
+    EXPECT_LT(ClockMs(), 0);
+    EXPECT_EQ(PlayerOf(0).GetScore(), 0);
+    Band().Finish();
+    EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
+    EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+  }
+}
+
+TEST_F(TransportTest, AJumpScoresOnlyWhatFollowsIt) {
+  Begin({{kTrackGuitar}}, 26);
+  for (const auto& [fromBeat, toBeat] : {std::pair{8.5f, 18.5f}, std::pair{22.5f, 14.5f}}) {
+    RunToBeat(fromBeat);
+    TheGame->Jump(Ms(toBeat), true);
+    TheGame->Start();
+    ASSERT_TRUE(Band().RunUntil([] { return !TheGame->IsWaiting(); }));
+    EXPECT_NEAR(ClockMs(), Ms(toBeat), 40);
+  }
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), 9 * kHead);
+  EXPECT_EQ(PlayerOf(0).GetNotesHitFraction(), 1);
+}
+
+TEST_F(TransportTest, ASongThatIsQuitLeavesTheNextOnePlayable) {
+  Begin({{kTrackGuitar}}, 26);
+  RunToBeat(8);
+  Band().Leave();
+  EXPECT_EQ(TheGame, nullptr);
+  ASSERT_TRUE(Band().Start("small"));
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
+}
+
+TEST_F(TransportTest, ASongWhoseAudioEndsEarlyIsStillWon) {
+  Write(4, "short");
+  Write(26);
+  mUserFolder.Write(SongFiles("small") + ".mogg", mUserFolder.Read(SongFiles("short") + ".mogg"));
+  Form({{kTrackGuitar}});
+  ASSERT_TRUE(Band().Start("small"));
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+}
+
+TEST_F(TransportTest, BrokenPacksAreReportedAndTheOtherSongsStillPlay) {
+  for (const char* name : {"small", "record", "chart", "audio", "mute"}) Write(26, name);
+  mUserFolder.Write("packs/record/songs/songs.dta", "(record (name 7))");
+  mUserFolder.Write(SongFiles("chart") + ".mid", mChart.File().substr(0, 60));
+  mUserFolder.Write(SongFiles("audio") + ".mogg", "not a sound");
+  std::remove(mUserFolder.PathOf(SongFiles("mute") + ".mogg").c_str());
+  Form({{kTrackGuitar}});
+  EXPECT_FALSE(TheSongMgr->HasSong("record"));
+  EXPECT_GT(mWarnings.Take("left out"), 0);
+
+  for (const char* song : {"record", "chart", "audio", "mute"}) {
+    EXPECT_FALSE(Band().Start(song)) << song;
+    EXPECT_EQ(mWarnings.Take("cannot be played"), 1) << song;
+    Band().Leave();
+    mWarnings.Take();
+  }
+  ASSERT_TRUE(Band().Start("small"));
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
+}
+
+TEST(ClockSmootherTest, FollowsASteadyClockAndDampsItsJolts) {
+  ClockSmoother clock;
+  float ms = 0;
+  for (int frame = 0; frame < 40; ++frame) {
+    ms += 16;
+    EXPECT_FLOAT_EQ(clock.Smooth(ms), ms);
+  }
+  EXPECT_FLOAT_EQ(clock.Smooth(ms + 56), ms + 40);
+  EXPECT_FLOAT_EQ(clock.Smooth(ms - 100), ms + 40);
+  clock.Reset();
+  EXPECT_FLOAT_EQ(clock.Smooth(5), 5);
+}
+
+}  // namespace
