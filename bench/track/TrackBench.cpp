@@ -1,0 +1,53 @@
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+#include "app/App.h"
+#include "engine/rnd/Rnd.h"
+#include "engine/system/Debug.h"
+#include "game/track/panel/TrackPanel.h"
+#include "platform/machine/Clock.h"
+#include "support/TempFolder.h"
+#include "support/play/BotBand.h"
+
+namespace {
+
+constexpr int kFrames = 10 * App::kFramesPerSecond;
+
+/// Polling and drawing the tracks of a full band on expert, from that second of a song on. The
+/// window is tiny, so that a software renderer has next to no pixels to fill.
+void FourPlayerFrame(benchmark::State& state) {
+  platform::Clock::SetStepped(true);
+  const TempFolder userFolder;
+  App app({.arguments = {"--offscreen", "--fast", "--width", "32", "--height", "18"},
+           .userFolder = userFolder.Path(),
+           .useDevices = false});
+  app.SetDrawing(false);
+  BotBand band(app, {{kTrackGuitar}, {kTrackBass}, {kTrackDrum}, {kTrackVocals}});
+  if (!band.Start("ironweather")) Fatal("The song does not start");
+  band.RunToMs(1000.0f * state.range());
+
+  using Stopwatch = std::chrono::steady_clock;
+  std::chrono::duration<double, std::micro> polling{};
+  for (auto _ : state) {
+    band.RunFrame();
+    TheRnd->BeginDrawing();
+    TheRnd->EndWorld();
+    const auto start = Stopwatch::now();
+    GetTrackPanel()->Poll();
+    polling += Stopwatch::now() - start;
+    GetTrackPanel()->Draw();
+    state.SetIterationTime(std::chrono::duration<double>(Stopwatch::now() - start).count());
+    TheRnd->EndDrawing();
+  }
+  state.counters["poll_us"] = polling.count() / kFrames;
+}
+BENCHMARK(FourPlayerFrame)
+    ->Name("Track/FourPlayerFrame")
+    ->Arg(20)
+    ->Arg(100)
+    ->UseManualTime()
+    ->Iterations(kFrames)
+    ->Unit(benchmark::kMicrosecond);
+
+}  // namespace
