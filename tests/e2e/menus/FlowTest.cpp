@@ -240,19 +240,44 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   EXPECT_TRUE(Game().ShouldExit());
 }
 
-TEST_F(Menus, TheGameCanBeClosedAtEveryStep) {
-  const JoypadButton kWay[] = {kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadStart};
-  for (size_t steps = 0; steps <= std::size(kWay); ++steps) {
-    for (const bool inTransition : {false, true}) {
-      Start();
-      Arrive(kTrackDrum);
-      for (size_t i = 0; i < steps; ++i) Press(Leader(), {kWay[i]});
-      if (inTransition) Tap(Leader(), kPadGreen);
-      mPlayers.clear();
-      Quit();
-    }
+TEST_F(Menus, WithoutTheLostPadTheOthersCanLeaveTheSongAndStartAnother) {
+  Start();
+  Arrive(kTrackGuitar);
+  Arrive(kTrackDrum);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  mPlayers.pop_back();
+  Settle();
+  Look("pad_lost");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "pad_lost");
+  Look("pad_lost");
+  Press(Leader(), {kPadRed});
+  ASSERT_EQ(Screen(), "main_screen");
+
+  Press(Leader(), {kPadRed});
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  PlayUntil("results_screen");
+}
+
+/// By the number of confirms, from the title to the song.
+class EachScreen : public MenuTest, public testing::WithParamInterface<int> {};
+
+TEST_P(EachScreen, CanBeClosedAtRestAndWhileItIsLeft) {
+  for (const bool leaving : {false, true}) {
+    Start();
+    Arrive(kTrackDrum);
+    for (int step = 0; step < GetParam(); ++step) Press(Leader(), {kPadGreen});
+    if (leaving) Tap(Leader(), Screen() == "game_screen" ? kPadStart : kPadGreen);
+    mPlayers.clear();
+    Quit();
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Menus, EachScreen, testing::Range(0, 6));
 
 TEST_F(Menus, RandomPressesNeverStrandThePlayers) {
   constexpr JoypadButton kButtons[] = {kPadGreen, kPadGreen, kPadGreen, kPadRed,   kPadYellow,

@@ -15,11 +15,12 @@ constexpr int kReactionFrames = 10;
 constexpr float kSlideSeconds = 0.4f;
 /// A dialog enters when it is first drawn, and its help then fades in.
 constexpr int kDialogFrames = 6;
+const std::vector<String> kSmallWindow{"--width", "640", "--height", "360"};
 
 }  // namespace
 
 void MenuTest::Start(bool withKeyboard) {
-  Launch({}, withKeyboard);
+  Launch(withKeyboard ? std::vector<String>() : kSmallWindow, withKeyboard);
   Game().SetDrawing(false);
   ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
   Settle();
@@ -91,7 +92,7 @@ String MenuTest::Text(std::string_view label) {
 Picture MenuTest::Look(std::string_view name) {
   RunSeconds(kSlideSeconds);
   Game().SetDrawing(true);
-  RunFrames(kDialogFrames);
+  RunFrames(Script("{duvi_ui has_event}").Bool() ? kDialogFrames : 1);
   Game().SetDrawing(false);
   return Screenshot(MakeString("menus/%s", name));
 }

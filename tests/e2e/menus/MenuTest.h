@@ -9,7 +9,7 @@
 /// controller and play the songs on it. Frames are drawn only when they are looked at.
 class MenuTest : public AppTest {
  protected:
-  /// Starts the game and waits for the title.
+  /// Starts the game and waits for the title. The keyboard's tests get a window of full size.
   void Start(bool withKeyboard = false);
   /// The users are numbered in the order in which they arrive.
   Bot& Arrive(TrackType part);
