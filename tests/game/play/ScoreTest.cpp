@@ -148,6 +148,20 @@ TEST_F(ScoreTest, AUnisonPaysTwiceOnlyWhenAllCompleteIt) {
   EXPECT_EQ(TheGame->GetDuvi(0)->EnergyMultiplier(), 4);
 }
 
+TEST_F(ScoreTest, ASingerScoresNothingATritoneOffAndInFullAnOctaveOff) {
+  for (const int beat : {4, 10}) {
+    mVocals.Sing(Tick(beat), 57, Tick(3), "la").Note(Tick(beat), kVocalPhraseNote, Tick(4));
+  }
+  Begin({{kTrackVocals}}, 16);
+  Band()[0].SetDetune(6);
+  RunToBeat(9);
+  EXPECT_EQ(PlayerOf(0).GetScore(), 0);
+  Band()[0].SetDetune(12);
+  Band().Finish();
+  EXPECT_GT(PlayerOf(0).GetScore(), 0);
+  EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 1);
+}
+
 class CodaTest : public SmallSongTest {
  protected:
   /// Both players swing once a second, three times, and then have a last gem to hit.

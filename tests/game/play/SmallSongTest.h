@@ -11,6 +11,7 @@
 class SmallSongTest : public PlayTest {
  protected:
   static constexpr int kSoloNote = 103;
+  static constexpr int kVocalPhraseNote = 105;
   static constexpr int kEnergyNote = 116;
   static constexpr int kHead = 25;  ///< Points.
 
