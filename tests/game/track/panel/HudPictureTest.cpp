@@ -1,0 +1,106 @@
+// Songs as a player sees them. Each test leaves its pictures in the folder "shots".
+
+#include "SongPanelTest.h"
+#include "engine/system/Locale.h"
+#include "game/play/band/Duvi.h"
+#include "game/play/session/GamePanel.h"
+
+namespace {
+
+using HudPictureTest = SongPanelTest;
+
+/// The share of a row of pixels that is lit, between two places in a window of 1280 by 720.
+float LitShare(const Picture& picture, float left, float right, float y) {
+  const auto isLit = [](Picture::Color color) {
+    return std::max({color.red, color.green, color.blue}) > 170;
+  };
+  return picture.Share(testing::Truly(isLit),
+                       {left / 1280, y / 720, (right - left) / 1280, 0.002f});
+}
+
+TEST_F(HudPictureTest, AGuitaristsMetersShowTheirRealValues) {
+  Play({{kTrackGuitar}}, "qp_solo");
+  Band().RunToMs(22'000);
+  Player& player = PlayerOf(0);
+  for (const auto& [energy, crowd] : {std::pair{0.3f, 0.8f}, {0.9f, 0.4f}}) {
+    player.SetEnergy(energy);
+    player.Crowd().SetDisplayValue(crowd);
+    const Picture picture = Look("hud_guitar");
+    EXPECT_NEAR(LitShare(picture, 359, 921, 605), player.GetEnergy(), 0.04f);
+    // A fifth of the crowd's bar is notches.
+    EXPECT_NEAR(LitShare(picture, 38, 262, 78), 0.8f * player.Crowd().GetDisplayValue(), 0.06f);
+  }
+  EXPECT_EQ(TextOf("scoreboard/score.txt"), LocalizeSeparatedInt(player.GetScore()));
+  EXPECT_EQ(TextOf("guitar/streak_meter/multiplier.txt"), "4x");
+  const float stars = player.GetNumStarsFloat(true);
+  const int full = static_cast<int>(stars);
+  EXPECT_NEAR(FrameOf(MakeString("scoreboard/star%d/sweep.mnm", full)), stars - full, 0.05f);
+  EXPECT_FALSE(Shows(MakeString("scoreboard/star%d", full + 1)));
+}
+
+TEST_F(HudPictureTest, ADrummersDialEmptiesAtAMiss) {
+  Play({{kTrackDrum}}, "qp_solo");
+  Band().RunToMs(22'000);
+  const Picture streak = Look("hud_drums");
+  Band()[0].SetIdle(true);
+  Wait(1);
+  const Picture missed = Look("hud_drums_missed");
+  EXPECT_GT(LitShare(streak, 596, 684, 660), 0.2f);
+  EXPECT_EQ(LitShare(missed, 596, 684, 660), 0);
+}
+
+TEST_F(HudPictureTest, ASingersScoreIsAtTheTop) {
+  Play({{kTrackVocals}}, "qp_solo");
+  Band().RunToMs(22'000);
+  EXPECT_GT(LitShare(Look("hud_vocals"), 1040, 1230, 58), 0.1f);
+  EXPECT_EQ(TextOf("scoreboard/score.txt"), LocalizeSeparatedInt(PlayerOf(0).GetScore()));
+}
+
+TEST_F(HudPictureTest, ABandSharesItsMultiplierAndCanLoseAPlayer) {
+  Play({{kTrackGuitar}, {kTrackDrum}, {kTrackBass}, {kTrackVocals}});
+  ASSERT_TRUE(Band().RunUntil([] { return Shows("ending_bonus/banner.grp"); }, 60));
+  Wait(1);
+  PlayerOf(0).SetEnergy(1);
+  PlayerOf(0).DeployDuviEnergyIfPossible();
+  Look("hud_band");
+  EXPECT_TRUE(Shows("star_meter_multiplier"));
+  EXPECT_EQ(TextOf("star_meter_multiplier/multiplier.txt"),
+            MakeString("%dx", TheGame->GetDuvi(0)->EnergyMultiplier()));
+  EXPECT_EQ(FrameOf("scoreboard_to_top.tnm"), 0);
+
+  PlayerOf(2).SetEnabledState(kPlayerFailed, 2);
+  Wait(1);
+  Look("hud_band_failed");
+  EXPECT_TRUE(Shows("failed_feedback_03/card.grp"));
+}
+
+TEST_F(HudPictureTest, ASoloAndTheCodaAreCountedAndPaid) {
+  Play({{kTrackGuitar}, {kTrackBass}}, "qp_coop", "ironweather");
+  ASSERT_TRUE(Band().RunUntil([] { return Shows("player_feedback_01/card.grp"); }, 300));
+  Wait(4);
+  Look("hud_solo");
+  EXPECT_NE(TextOf("player_feedback_01/solo_percent.txt"), "0%");
+
+  ASSERT_TRUE(Band().RunUntil([] { return PlayerOf(0).InCoda(); }, 300));
+  Wait(1);
+  Band()[0].Swing(2);
+  Look("hud_coda");
+  const int bonus = TheGame->GetMainPerformer()->CodaScore();
+  EXPECT_GT(bonus, 0);
+  EXPECT_EQ(TextOf("ending_bonus/score.txt"), LocalizeSeparatedInt(bonus));
+  Band().Finish();
+  EXPECT_EQ(PropertyOf("ending_bonus/title.lbl", "text_token").Sym(), Symbol("hud_coda_won"));
+}
+
+TEST_F(HudPictureTest, ADuelsMeterLeansAwayFromTheLeader) {
+  Play({{kTrackGuitar, kDifficultyEasy}, {kTrackGuitar}}, "score_duel");
+  Band().RunToMs(22'000);
+  Look("hud_duel");
+  EXPECT_EQ(TextOf("scoreboard_p01/score.txt"), LocalizeSeparatedInt(PlayerOf(0).GetScore()));
+  EXPECT_EQ(TextOf("scoreboard_p02/score.txt"), LocalizeSeparatedInt(PlayerOf(1).GetScore()));
+  EXPECT_LT(FrameOf("head2head_meter/share.grp"), 0.45f);
+  EXPECT_EQ(PropertyOf("icon_01/halo.mat", "alpha").Float(), 0);
+  EXPECT_GT(PropertyOf("icon_02/halo.mat", "alpha").Float(), 0.9f);
+}
+
+}  // namespace

@@ -1,0 +1,143 @@
+#include "SongPanelTest.h"
+#include "game/hud/meters/EndingBonus.h"
+#include "game/track/Track.h"
+#include "game/track/scene/GemTrackDir.h"
+
+namespace {
+
+using TrackPanelTest = SongPanelTest;
+
+TEST(ScoreTrendTest, TheCurveWidensSmallLeadsAndTheTrendForgetsAfterTwentyFrames) {
+  for (const auto& [lead, shown] :
+       {std::pair{0, 0}, {5000, 7071}, {-5000, -7071}, {-10'000, -10'000}, {25'000, 25'000}}) {
+    EXPECT_EQ(ApplyDeltaCurve(lead), shown);
+  }
+  ScoreTrend trend;
+  EXPECT_EQ(trend.GetTrend(500, 0), 0);
+  EXPECT_EQ(trend.GetTrend(700, 1), 190);
+  for (int frame = 2; frame < 20; ++frame) trend.GetTrend(700, frame);
+  EXPECT_EQ(trend.GetTrend(700, 20), 0);
+}
+
+TEST_F(TrackPanelTest, ArrangesTheTracksThatArePlayedAtTheirAverageSpeed) {
+  Play({{kTrackDrum, kDifficultyExpert}, {kTrackGuitar, kDifficultyEasy}});
+  EXPECT_EQ(GetTrackPanelDir()->Configuration()->Name(), "2_player_wide");
+  EXPECT_EQ(Script("{{track_panel get_gem_track 1} name}").Str(), "drum");
+  EXPECT_EQ(Script("{track_panel get_gem_track -1}").GetObj(), nullptr);
+  EXPECT_TRUE(Shows("guitar") && !Shows("bass") && !Shows("vocals") && !Shows("crowd_meter/bass"));
+  EXPECT_EQ(Script("{track_panel get_track drum}"), Script("{track_panel get_track_num 0}"));
+  EXPECT_EQ(Script("{track_panel get_first_track}").GetObj(), GetTrackPanel()->GetTrack(1));
+  EXPECT_EQ(Script("{track_panel get_track bass}").GetObj(), nullptr);
+
+  Script(
+      "{{track_panel loaded_dir} set view_time_easy 4} {{track_panel loaded_dir} set "
+      "view_time_expert 2}");
+  Script("{track_panel configure_tracks}");
+  EXPECT_FLOAT_EQ(Part<GemTrackDir>("drum").TopSeconds(), 3);
+  Script(
+      "{modifier_mgr activate_modifier mod_doublespeed} {modifier_mgr activate_modifier "
+      "mod_nohud}");
+  Script("{track_panel reset}");
+  EXPECT_FLOAT_EQ(Part<GemTrackDir>("guitar").TopSeconds(), 2);
+  EXPECT_FALSE(GetTrackPanelDir()->HudShowing());
+
+  Band().Leave();
+  EXPECT_EQ(GetTrackPanelDir(), nullptr);
+  EXPECT_EQ(Script("{track_panel get_first_track}").GetObj(), nullptr);
+}
+
+TEST_F(TrackPanelTest, ARestartEmptiesEveryMeter) {
+  Play({{kTrackGuitar}}, "qp_solo");
+  Band().RunToMs(20'000);
+  PlayerOf(0).SetEnergy(1);
+  PlayerOf(0).DeployDuviEnergyIfPossible();
+  Wait(1);
+  EXPECT_EQ(TextOf("guitar/streak_meter/multiplier.txt"), "8x");
+  EXPECT_FALSE(Shows("star_meter_multiplier"));
+
+  Script("{game_restart}");
+  Wait(1);
+  EXPECT_EQ(TextOf("scoreboard/score.txt"), "0");
+  EXPECT_FALSE(Shows("scoreboard/star1") || Shows("guitar/streak_meter/multiplier.txt"));
+  EXPECT_EQ(FrameOf("guitar/streak_meter/meter_wipe.mnm"), 0);
+  EXPECT_EQ(FrameOf("guitar/star_power_meter/duvi_meter_fill.mnm"), 0);
+}
+
+TEST_F(TrackPanelTest, ARestartBringsBackAPlayerWhoHasFailed) {
+  Play({{kTrackGuitar}, {kTrackDrum}});
+  Band().RunToMs(1000);
+  PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+  Wait(2);
+  EXPECT_TRUE(Shows("failed_feedback_02/card.grp"));
+  Script("{game_restart}");
+  Wait(1);
+  EXPECT_FALSE(Shows("failed_feedback_02/card.grp") || PropertyOf("drum", "disabled").Bool());
+  EXPECT_FALSE(Part<RndAnimatable>("crowd_meter/alarm.anim").IsAnimating());
+}
+
+TEST_F(TrackPanelTest, ASceneThatLacksObjectsReportsEachOnceAndTheSongPlaysOn) {
+  Play({{kTrackGuitar}, {kTrackDrum}});
+  for (const char* name : {"Cam.cam", "intro.trig", "crowd_meter", "star_meter_multiplier",
+                           "scoreboard", "ending_bonus/unison_start.trig"}) {
+    delete &Part<Vtn::Object>(name);
+  }
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    Script("{game_restart}");
+    Wait(1);
+    Band().RunToMs(8000);
+    GetTrackPanelDir()->UnisonStart();
+  }
+  EXPECT_GT(PlayerOf(0).GetScore(), 0);
+  for (const char* name : {"Cam.cam", "intro.trig", "unison_start.trig"}) {
+    EXPECT_EQ(mWarnings.Take(name), 1) << name;
+  }
+}
+
+TEST_F(TrackPanelTest, ABattleShowsTheTargetAndLoadsNoLogoFromOutsideItsFolder) {
+  Play({{kTrackGuitar}}, "qp_solo");
+  Script("{track_panel set_dazi_target 1500 12000}");
+  Wait(2);
+  EXPECT_TRUE(Shows("applause_meter.grp") && !Shows("scoreboard/stars.grp"));
+  EXPECT_EQ(TextOf("scoreboard/score_opponent.txt"), "12,000");
+  EXPECT_EQ(PropertyOf("applause_meter", "winner").Int(), TrackPanel::kFirstSideWins);
+  Look("hud_battle");
+
+  // Trying to load either logo would be reported.
+  GetTrackPanelDir()->SetupApplauseMeter({.target = 350,
+                                          .logo = "x/../../../secret",
+                                          .rivalLogo = "a/b",
+                                          .hasRival = true,
+                                          .winMetric = "stars"});
+  EXPECT_EQ(TextOf("scoreboard/score_opponent.txt"), "3.50");
+  EXPECT_EQ(PropertyOf("applause_meter", "max_diff").Int(), 350);
+}
+
+TEST_F(TrackPanelTest, ADuelShowsSoloResultsTogetherAndGlowsOnlyForALeadThatLasts) {
+  Play({{kTrackGuitar}, {kTrackGuitar}}, "score_duel");
+  TrackPanelDirBase& scene = *GetTrackPanelDir();
+  scene.SoloEnd(&Part<GemTrackDir>("track_1"), 700, "okay_solo");
+  EXPECT_EQ(TextOf("player_feedback_02/score.txt"), "0");
+  scene.SoloEnd(&Part<GemTrackDir>("track_0"), 900, "great_solo");
+  EXPECT_EQ(TextOf("player_feedback_01/score.txt"), "900");
+  EXPECT_EQ(TextOf("player_feedback_02/score.txt"), "700");
+  EXPECT_EQ(scene.GetIndivEndingBonus(&Part<GemTrackDir>("track_1")),
+            &Part<EndingBonus>("ending_bonus_p02"));
+
+  Wait(0.5f);
+  Script("{track_panel set_score_diff -9000}");
+  EXPECT_EQ(PropertyOf("head2head_meter", "winner").Int(), TrackPanel::kFirstSideWins);
+  EXPECT_FALSE(
+      Band().RunUntil([] { return PropertyOf("icon_01/halo.mat", "alpha").Float() > 0; }, 1));
+}
+
+TEST_F(TrackPanelTest, TweakingTheCameraWorksOnACopyOfTheLayout) {
+  Play({{kTrackGuitar}}, "qp_solo");
+  Script("{track_panel toggle_cam_tweaking}");
+  Wait(0.5f);
+  EXPECT_EQ(GetTrackPanelDir()->Configuration()->Name(), "temp_config");
+  Script("{track_panel toggle_cam_tweaking}");
+  EXPECT_EQ(GetTrackPanelDir()->Configuration()->Name(), "1_player_wide");
+  EXPECT_EQ(GetTrackPanelDir()->FindObject("temp_config"), nullptr);
+}
+
+}  // namespace
