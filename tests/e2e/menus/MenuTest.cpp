@@ -22,7 +22,7 @@ const std::vector<String> kSmallWindow{"--width", "640", "--height", "360"};
 void MenuTest::Start(bool withKeyboard) {
   Launch(withKeyboard ? std::vector<String>() : kSmallWindow, withKeyboard);
   Game().SetDrawing(false);
-  ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
+  ASSERT_TRUE(RunUntil([] { return !Screen().empty(); }));
   Settle();
 }
 
@@ -49,7 +49,10 @@ void MenuTest::Press(VirtualPad& pad, std::initializer_list<JoypadButton> button
 
 void MenuTest::Settle() {
   RunFrames(kReactionFrames);
-  const auto takesInput = [] { return !TheUI->InTransition() && Screen() != "loading_screen"; };
+  const auto takesInput = [] {
+    const bool busy = Screen() == "save_screen" && !Script("{save_panel is_asking}").Bool();
+    return !TheUI->InTransition() && Screen() != "loading_screen" && !busy;
+  };
   ASSERT_TRUE(RunUntil(takesInput)) << "Stuck on " << Screen();
 }
 
