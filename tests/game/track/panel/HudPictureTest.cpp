@@ -38,6 +38,17 @@ TEST_F(HudPictureTest, AGuitaristsMetersShowTheirRealValues) {
   EXPECT_FALSE(Shows(MakeString("scoreboard/star%d", full + 1)));
 }
 
+TEST_F(HudPictureTest, ABeginnerIsToldOfEnergyUntilItIsDeployed) {
+  Play({{kTrackGuitar, kDifficultyEasy}}, "qp_solo");
+  Band().RunToMs(3000);
+  PlayerOf(0).SetEnergy(0.5f);
+  Wait(1);
+  EXPECT_GT(LitShare(Look("hud_hint"), 730, 886, 678), 0.1f);
+  PlayerOf(0).DeployDuviEnergyIfPossible();
+  Wait(1);
+  EXPECT_FALSE(Shows("popup_help_01/card.grp"));
+}
+
 TEST_F(HudPictureTest, ADrummersDialEmptiesAtAMiss) {
   Play({{kTrackDrum}}, "qp_solo");
   Band().RunToMs(22'000);
@@ -101,6 +112,15 @@ TEST_F(HudPictureTest, ADuelsMeterLeansAwayFromTheLeader) {
   EXPECT_LT(FrameOf("head2head_meter/share.grp"), 0.45f);
   EXPECT_EQ(PropertyOf("icon_01/halo.mat", "alpha").Float(), 0);
   EXPECT_GT(PropertyOf("icon_02/halo.mat", "alpha").Float(), 0.9f);
+}
+
+TEST_F(HudPictureTest, TwoSingersHaveALaneEach) {
+  Play({{kTrackVocals}, {kTrackVocals}}, "score_duel");
+  Band().RunToMs(18'000);
+  Look("hud_vocal_duel");
+  EXPECT_TRUE(PropertyOf("track_0", "is_top").Bool());
+  EXPECT_FALSE(PropertyOf("track_1", "is_top").Bool());
+  EXPECT_EQ(TextOf("scoreboard_p02/score.txt"), LocalizeSeparatedInt(PlayerOf(1).GetScore()));
 }
 
 }  // namespace
