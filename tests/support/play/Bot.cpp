@@ -31,13 +31,18 @@ Bot::Bot(TrackType part) : mPart(part), mPad(ControllerFor(part)) {
 
 Bot::~Bot() = default;
 
+void Bot::SetIdle(bool idle) {
+  mIdle = idle;
+  if (mSinger) mSinger->Rest();
+}
+
 void Bot::Play(const Player& player) {
   const float syncOffset = mSinger ? 0 : TheProfileMgr->GetSyncOffset(mPad.PadNum());
   const float toMs = player.PollMs() + syncOffset + kHalfFrameMs;
   const float fromMs = std::max(std::exchange(mPlayedToMs, toMs), toMs - kLongestStepMs);
-  if (mSinger) mSinger->Rest();
   if (mIdle) return;
   if (mSinger) {
+    mSinger->Rest();
     Sing(fromMs, toMs);
   } else {
     PlayGems(player, fromMs, toMs);

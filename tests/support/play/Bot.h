@@ -19,10 +19,12 @@ class Bot {
   ~Bot();
 
   VirtualPad& Pad() { return mPad; }
+  /// Only a singer has one.
+  Singer& Voice() { return *mSinger; }
   /// Lets the gems go by whose index `skips` accepts.
   void Skip(std::function<bool(int gem)> skips) { mSkips = std::move(skips); }
   /// An idle bot leaves its controller to the test.
-  void SetIdle(bool idle) { mIdle = idle; }
+  void SetIdle(bool idle);
   /// Sings this many semitones off.
   void SetDetune(float semitones) { mDetune = semitones; }
 

@@ -2,8 +2,6 @@
 
 #include "game/vocals/lane/VocalTrackDir.h"
 
-#include <algorithm>
-
 #include "engine/obj/MathProperties.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/PropertyTable.h"
@@ -16,7 +14,7 @@
 #include "engine/rnd/text/RndText.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/system/DataContext.h"
-#include "engine/system/Debug.h"
+#include "engine/system/MakeString.h"
 #include "game/hud/meters/StreakMeter.h"
 #include "game/meta/profile/GameplayOptions.h"
 #include "game/track/TrackInterface.h"
@@ -155,14 +153,6 @@ void VocalTrackDir::LoadOwnFields(BinStream& in) {
 }
 
 // Parts
-
-void VocalTrackDir::ReportOnce(std::string_view missing) {
-  if (std::ranges::count(mReported, missing)) return;
-  mReported.emplace_back(missing);
-  Warn("Couldn't find %s in %s", missing, PathName(this));
-}
-
-void VocalTrackDir::FirePart(std::string_view trigger) { Fire(FindPart<EventTrigger>(trigger)); }
 
 void VocalTrackDir::Pose(std::string_view anim, float frame) {
   auto* part = FindPart<RndAnimatable>(anim);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/rnd/scene/RndDir.h"
+#include "game/hud/meters/SceneParts.h"
 #include "game/track/scene/DuviTrack.h"
 #include "game/vocals/lane/LaneSettings.h"
 
@@ -47,9 +48,9 @@ class VocalTrackDir : public RndDir, public DuviTrack {
 
   template <class T>
   T* FindPart(std::string_view name) {
-    return Require(Find<T>(name, false), name);
+    return mNamedParts.Find<T>(name);
   }
-  void FirePart(std::string_view trigger);
+  void FirePart(std::string_view trigger) { mNamedParts.Fire(trigger); }
   /// Puts an animation on a frame, unless it is there.
   void Pose(std::string_view anim, float frame);
   /// The local position of a part that only marks a place.
@@ -121,10 +122,9 @@ class VocalTrackDir : public RndDir, public DuviTrack {
 
   template <class T>
   T* Require(T* part, std::string_view name) {
-    if (!part) ReportOnce(name);
+    if (!part) mNamedParts.ReportMissing(name);
     return part;
   }
-  void ReportOnce(std::string_view missing);
 
   void LoadOwnFields(BinStream& in);
   bool ShowsRemoteLayout() const;
@@ -141,9 +141,9 @@ class VocalTrackDir : public RndDir, public DuviTrack {
 
   LaneSettings mSettings{this};
   Parts mParts{this};
+  SceneParts mNamedParts{*this};
   std::vector<Vtn::Color> mFeedbackColors;  ///< By rating.
   ObjPtr<Vtn::Object> mConfiguration{this};
-  std::vector<String> mReported;
 
   bool mIsTop = true;
   bool mStaticVocals = false;  ///< Counts only without a track.

@@ -110,12 +110,16 @@ void VocalPlayer::PostLoad() {
 }
 
 void VocalPlayer::HookupTrack() {
+  UnHookTrack();
   mTrack = dynamic_cast<VocalTrack*>(GetTrack());
   if (mTrack) mTrack->Restart(this);
   SendCanChat();
 }
 
-void VocalPlayer::UnHookTrack() { mTrack = nullptr; }
+void VocalPlayer::UnHookTrack() {
+  if (mTrack) mTrack->ClearPlayer();
+  mTrack = nullptr;
+}
 
 void VocalPlayer::UpdateVocalStyle() {
   if (mTrack) mTrack->SetVocalStyle(GetUser()->GetGameplayOptions()->GetVocalStyle());
@@ -140,6 +144,7 @@ void VocalPlayer::Restart() {
   Audio().SetVocalFailFader(0);
   SendCanChat();
   Player::Restart();
+  if (mTrack) mTrack->Restart(this);
 }
 
 void VocalPlayer::Jump(float ms, bool) {

@@ -1,0 +1,164 @@
+#include "VocalSongTest.h"
+#include "engine/rnd/mesh/RndMultiMesh.h"
+#include "engine/rnd/scene/RndGroup.h"
+#include "engine/rnd/text/RndText.h"
+#include "engine/ui/widgets/UISlider.h"
+#include "game/play/users/DuviUser.h"
+#include "game/vocals/lane/VocalTrack.h"
+
+namespace {
+
+class LaneTest : public VocalSongTest {
+ protected:
+  // Of a lone singer's lane, as fractions of the screen.
+  static constexpr float kNowX = 0.211f;
+  static constexpr Picture::Region kTuneAhead{0.25f, 0.47f, 0.65f, 0.2f};
+  static constexpr Picture::Region kArrow{0.17f, 0.47f, 0.04f, 0.2f};
+  /// The lane is 25.6 wide, and shows 2300 ms in 16.8.
+  static constexpr float kScreensPerMs = 16.8f / 25.6f / 2300;
+
+  static VocalTrack& TheTrack() { return dynamic_cast<VocalTrack&>(*Vocalist().GetTrack()); }
+  static VocalTrackDir& Lane() { return *TheTrack().Lane(); }
+
+  /// The syllables that show, from left to right in each row, and the upper row first.
+  static String Words() {
+    std::vector<RndText*> texts;
+    for (Vtn::Object* member : Lane().Find<RndGroup>("lyrics.grp")->Objects()) {
+      auto* text = dynamic_cast<RndText*>(member);
+      if (text->Showing() && text->GetColor().a > 0) texts.push_back(text);
+    }
+    std::ranges::sort(texts, {}, [](const RndText* text) {
+      return std::pair(-text->LocalXfm().v.z, text->LocalXfm().v.x);
+    });
+    String words;
+    for (const RndText* text : texts) words += text->Text();
+    return words;
+  }
+
+  static int NumGems(std::string_view kind) {
+    return std::ssize(Lane().Find<RndMultiMesh>(kind)->Instances());
+  }
+};
+
+TEST_F(LaneTest, ATubeLiesAtItsTimeAndPitchAndTheArrowTellsHowCloseTheSingerIs) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(5.4f);
+  const Picture right = DrawnScreenshot("vocals_on_pitch");
+  const auto isTube = IsColor(95, 227, 255, 12);
+  const Picture::Region tubes = right.BoundsOf(isTube);
+  const float msToEnd = Ms(7.5f) - Vocalist().PollMs();
+  EXPECT_NEAR(tubes.x + tubes.width, kNowX + msToEnd * kScreensPerMs, 0.012f);
+  EXPECT_GT(right.Share(isTube, {0.32f, 0.47f, 0.2f, 0.1f}), 0.02f) << "the second note is high";
+  EXPECT_EQ(right.Share(isTube, {0.32f, 0.57f, 0.2f, 0.1f}), 0);
+  EXPECT_GT(right.Share(IsColor(34, 224, 90, 12), kArrow), 0.02f);
+
+  Band()[0].SetDetune(4);
+  RunToBeat(7);
+  EXPECT_GT(DrawnScreenshot("vocals_off_pitch").Share(IsColor(255, 46, 72, 12), kArrow), 0.02f);
+}
+
+TEST_F(LaneTest, EitherStyleShowsTheWordsOfNowAfterAChangeOrAJump) {
+  Line(8);
+  mVocals.Note(Tick(12), kFirstSingerNote, Tick(3.75f));
+  mVocals.Sing(Tick(12), 60, Tick(1), "out").Sing(Tick(13.5f), 64, Tick(0.5f), "+");
+  mVocals.Sing(Tick(14.5f), 60, Tick(1), "there#");
+  Line(40);
+  Begin({{kTrackVocals}}, 46);
+  RunToBeat(9);
+  EXPECT_EQ(Words(), "Hel- lo out there ");
+
+  TheTrack().ToggleDisplayMode();
+  RunToBeat(10.5f);
+  EXPECT_EQ(Words(), "Hello out there ");
+  DrawnScreenshot("vocals_static");
+  RunToBeat(13);
+  EXPECT_EQ(Words(), "out there ");
+
+  TheTrack().ToggleDisplayMode();
+  RunToBeat(13.4f);
+  EXPECT_EQ(Words(), "lo out there ");
+  DrawnScreenshot("vocals_spoken");
+
+  JumpToBeat(38);
+  RunToBeat(38.5f);
+  EXPECT_EQ(Words(), "Hel- lo ");
+}
+
+TEST_F(LaneTest, AStruckGemGoesAndAMissedOnePasses) {
+  Shake(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(4.5f);
+  Band()[0].SetIdle(true);
+  RunToBeat(5.6f);
+  EXPECT_EQ(NumGems("tambourine_gems.mm"), 2);
+  EXPECT_EQ(NumGems("tambourine_missed.mm"), 1);
+  EXPECT_GT(DrawnScreenshot("vocals_tambourine").Share(IsColor(255, 132, 28, 12), kTuneAhead), 0.005f);
+}
+
+TEST_F(LaneTest, APitchOutsideTheRangeWrapsOrStopsAtTheEdge) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(1);
+  // The song's 57 to 62 are widened to 14 semitones.
+  const auto z = [](float pitch, bool clamp) { return TheTrack().PitchToZ(pitch, true, clamp); };
+  EXPECT_FLOAT_EQ(z(90, true), z(66.5f, true));
+  EXPECT_FLOAT_EQ(z(66.5f + 7, false), z(59.5f, true));
+  EXPECT_FLOAT_EQ(z(66.5f + 14, false), z(66.5f, true));
+  EXPECT_FLOAT_EQ(z(std::numeric_limits<float>::infinity(), false), z(52.5f, true));
+}
+
+TEST_F(LaneTest, AHeldButtonShowsAVolumeThatTheDirectionsChange) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(3);
+  Band()[0].Pad().Press(kPadBlue);
+  Band()[0].Pad().Tap(kPadRight);
+  RunToBeat(3.5f);
+  DrawnScreenshot("vocals_volume");
+  EXPECT_EQ(Vocalist().GetUser()->GetGameplayOptions()->GetMicGain(), 5);
+  EXPECT_EQ(Lane().Find<UISlider>("volume/slider.sld")->Current(), 5);
+
+  Band()[0].Pad().Release(kPadBlue);
+  Band()[0].Pad().Tap(kPadRight);
+  RunToBeat(4);
+  EXPECT_FALSE(Lane().Find<RndDir>("volume")->Showing());
+  EXPECT_EQ(Vocalist().GetUser()->GetGameplayOptions()->GetMicGain(), 5);
+}
+
+TEST_F(LaneTest, ARemoteBandMateGetsOnlyTheWords) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(1);
+  Lane().SetProperty("simulated_net", true);
+  Lane().SetPlayerLocal(1);
+  RunToBeat(5);
+  EXPECT_EQ(Words(), "Hello ");
+  EXPECT_EQ(DrawnScreenshot("vocals_remote").Share(IsColor(95, 227, 255, 12), {0.3f, 0, 0.4f, 0.7f}), 0);
+}
+
+TEST_F(LaneTest, ASavedSingerSeesAndScoresNothingUntilTheNextPhrase) {
+  for (const int beat : {4, 8, 12, 16}) Line(beat);
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 22);
+  RunToBeat(2);
+  Vocalist().SetEnabledState(kPlayerFailed, 0);
+  RunToBeat(5);
+  DrawnScreenshot("vocals_failed");
+  Vocalist().Save(1);
+  RunToBeat(9);
+  EXPECT_EQ(Words(), "Hel- lo Hel- lo ") << "the lines at beats 12 and 16, and not the one at 8";
+  Band().Finish();
+  EXPECT_EQ(Vocalist().GetTotalHits(), 2);
+}
+
+TEST_F(LaneTest, AMissingPartIsReportedOnceAndTheSongPlaysOn) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(1);
+  delete Lane().FindObject("scroller.trans");
+  Band().Finish();
+  EXPECT_THAT(mWarnings.Take(), testing::ElementsAre(testing::HasSubstr("scroller.trans")));
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+}
+
+}  // namespace

@@ -1,0 +1,174 @@
+#include <limits>
+
+#include "VocalSongTest.h"
+#include "game/play/setup/GameMode.h"
+#include "support/audio/Singer.h"
+
+namespace {
+
+class SingingTest : public VocalSongTest {
+ protected:
+  /// The score is gathered frame by frame, and so may lose a point to rounding.
+  static auto IsPhrases(int phraseValues) {
+    return testing::AllOf(testing::Ge(phraseValues * kPhraseValue - 1),
+                          testing::Le(phraseValues * kPhraseValue));
+  }
+};
+
+TEST_F(SingingTest, PerfectPhrasesRaiseTheMultiplierAndAWrongOneEndsIt) {
+  for (const int beat : {4, 8, 12, 16, 20, 24, 28}) Line(beat);
+  Begin({{kTrackVocals}}, 34);
+  Band()[0].SetDetune(-12);
+  RunToBeat(23.7f);
+  Band()[0].SetDetune(-3);
+  RunToBeat(27.7f);
+  Band()[0].SetDetune(0);
+  Band().Finish();
+
+  EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1 + 2 + 3 + 4 + 4 + 0 + 1));
+  EXPECT_EQ(Vocalist().GetLongestStreak(), 5);
+  EXPECT_FLOAT_EQ(Vocalist().GetNotesHitFraction(), std::sqrt(6 / 7.0f));
+  EXPECT_EQ(Vocalist().GetBaseMaxPoints(), 7 * kPhraseValue);
+  EXPECT_EQ(Vocalist().GetBaseMaxStreakPoints(), (1 + 2 + 3 + 4 * 4) * kPhraseValue);
+}
+
+TEST_F(SingingTest, WithoutSmoothUpdateAPhraseScoresAtItsEnd) {
+  Line(4);
+  Write(10);
+  Form({{kTrackVocals}});
+  TheGameMode->SetProperty("vocal_smooth_update", false);
+  ASSERT_TRUE(Band().Start("small"));
+  RunToBeat(7.2f);
+  EXPECT_EQ(Vocalist().GetScore(), 0);
+  Band().Finish();
+  EXPECT_EQ(Vocalist().GetScore(), kPhraseValue);
+  EXPECT_EQ(Vocalist().GetBaseMaxStreakPoints(), kPhraseValue);
+}
+
+TEST_F(SingingTest, AShoutInAGapDeploysTheEnergyOfTwoPhrases) {
+  EnergyLine(4);
+  EnergyLine(8);
+  Line(12);
+  Line(24);
+  Begin({{kTrackVocals}}, 30);
+  RunToBeat(15);
+  EXPECT_EQ(Vocalist().GetEnergy(), 0.5f);
+  EXPECT_FALSE(Vocalist().IsDeployingDuviEnergy()) << "singing is no shout";
+  RunToBeat(17);
+  Band()[0].SetIdle(true);
+  Band()[0].Voice().Hiss(0.5f);
+  RunToBeat(17.6f);
+  EXPECT_FALSE(Vocalist().IsDeployingDuviEnergy()) << "too short";
+  RunToBeat(18.5f);
+  Band()[0].SetIdle(false);
+  EXPECT_TRUE(Vocalist().IsDeployingDuviEnergy());
+  Band().Finish();
+  EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1 + 2 + 3 + 2 * 4));
+}
+
+TEST_F(SingingTest, TambourinePhrasesInARowAreOneSoloWithOneBonus) {
+  Shake(4);
+  Shake(8);
+  Begin({{kTrackVocals}}, 14);
+  RunToBeat(9.5f);
+  Band()[0].SetIdle(true);
+  Band()[0].Pad().Tap(kPadGreen);
+  RunToBeat(11.5f);
+  EXPECT_EQ(Vocalist().GetScore(), 6 * 25) << "a strike between gems hits nothing";
+  Band().Finish();
+  EXPECT_EQ(Vocalist().GetScore(), 6 * 25 + 8 * 5);
+  EXPECT_EQ(Vocalist().GetBaseMaxPoints(), 8 * 25);
+  EXPECT_EQ(Vocalist().GetBaseBonusPoints(), 8 * 25);
+}
+
+TEST_F(SingingTest, ATapOnTheMicrophoneStrikesTheTambourine) {
+  Shake(4);
+  Begin({{kTrackVocals}}, 10);
+  Band()[0].SetIdle(true);
+  for (const float beat : {4, 5, 7}) {
+    RunToBeat(beat);
+    Band()[0].Voice().Hiss(0.5f);
+    RunToBeat(beat + 0.1f);
+    Band()[0].Voice().Rest();
+  }
+  RunToBeat(7.5f);
+  EXPECT_EQ(Vocalist().GetScore(), 3 * 25);
+}
+
+TEST_F(SingingTest, AfterAJumpTheNextWholePhraseScores) {
+  for (const int beat : {4, 8, 12, 16}) Line(beat);
+  Begin({{kTrackVocals}}, 22);
+  RunToBeat(18);
+  JumpToBeat(9);
+  Band().Finish();
+  EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1 + 2));
+}
+
+TEST_F(SingingTest, ARestartInATambourineSectionLeavesNoBonus) {
+  Shake(4);
+  Line(8);
+  Begin({{kTrackVocals}}, 14);
+  RunToBeat(7.4f);
+  Script("{game_restart}");
+  RunSeconds(1);
+  EXPECT_EQ(Vocalist().GetScore(), 0);
+  Band().Finish();
+  EXPECT_NEAR(Vocalist().GetScore(), 4 * 25 + 4 * 25 + kPhraseValue, 1);
+}
+
+TEST_F(SingingTest, OnlyARemoteSingerTakesAPeersWordAndOnlyWithinReason) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(1);
+  EXPECT_TRUE(Vocalist().Handle(Message("remote_hit"), false).IsUnhandled());
+  EXPECT_FALSE(Vocalist().IsAutoplay());
+
+  Script("{player0 set_spoofed TRUE} {player0 remote_hit} {player0 remote_solo_end 100 999}");
+  Script("{player0 remote_score_phrase 99 FALSE} {player0 remote_vocal_state 1e9 TRUE 7}");
+  Vocalist().Handle(Message("remote_vocal_state", std::numeric_limits<float>::quiet_NaN(), true, 0), true);
+  RunToBeat(4.5f);
+  EXPECT_EQ(Vocalist().GetScore(), 0);
+  EXPECT_FLOAT_EQ(Vocalist().LastFrame().pitch, 57 + 6);
+}
+
+TEST_F(SingingTest, WithSeparatePartsEachSingerScoresOnlyTheirOwnLines) {
+  Line(4, 0);
+  Line(8, 1);
+  Line(12, 0);
+  Write(18);
+  Form({{kTrackVocals}, {kTrackVocals}}, "tug_of_war");
+  TheGameMode->SetProperty("separate_parts", true);
+  TheGameMode->SetMode("score_duel");
+  ASSERT_TRUE(Band().Start("small"));
+  RunToBeat(9);
+  DrawnScreenshot("vocal_duel");
+  Band().Finish();
+  EXPECT_EQ(Vocalist(0).GetTotalHits(), 2);
+  EXPECT_EQ(Vocalist(1).GetTotalHits(), 1);
+  EXPECT_EQ(Vocalist(1).GetNotesHitFraction(), 1);
+}
+
+class SungSongTest : public PlayTest, public testing::WithParamInterface<const char*> {};
+
+TEST_P(SungSongTest, APerfectSingerWinsWithEveryPhrase) {
+  Form({{kTrackVocals}});
+  ASSERT_TRUE(Band().Start(GetParam()));
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+  EXPECT_EQ(PlayerOf(0).GetNotesHitFraction(), 1);
+  EXPECT_EQ(PlayerOf(0).GetNumStars(), 5);
+}
+
+INSTANTIATE_TEST_SUITE_P(, SungSongTest, testing::Values("papersatellites", "slowneon", "ironweather"));
+
+TEST_F(SungSongTest, ASingerATritoneOffFails) {
+  Form({{kTrackVocals}});
+  ASSERT_TRUE(Band().Start("papersatellites"));
+  Band()[0].SetDetune(6);
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameLost);
+  // Between two notes the voice brushes past the right pitch.
+  EXPECT_LT(PlayerOf(0).GetScore(), 10);
+}
+
+}  // namespace
