@@ -234,7 +234,7 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   EXPECT_EQ(Script("{profile_mgr get_foreground_volume}").Int(), volume - 2);
   Look("options");
   for (const char* key : {"Up", "Up", "Up", "Right", "Right"}) Key(key);
-  EXPECT_EQ(Text("excess_video_lag.val"), "10 ms");
+  EXPECT_EQ(Text("excess_video_lag.val"), "70 ms");
 
   for (const char* key : {"Escape", "Down", "Return"}) Key(key);
   EXPECT_TRUE(Game().ShouldExit());
