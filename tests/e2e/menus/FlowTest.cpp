@@ -236,7 +236,7 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   for (const char* key : {"Up", "Up", "Up", "Right", "Right"}) Key(key);
   EXPECT_EQ(Text("excess_video_lag.val"), "70 ms");
 
-  for (const char* key : {"Escape", "Down", "Return"}) Key(key);
+  for (const char* key : {"Escape", "Down", "Down", "Down", "Return"}) Key(key);
   EXPECT_TRUE(Game().ShouldExit());
 }
 

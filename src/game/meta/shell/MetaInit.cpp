@@ -19,6 +19,8 @@
 #include "game/meta/shell/MetaUtl.h"
 #include "game/meta/shell/MultiFocusScreen.h"
 #include "game/meta/songselect/SongOfferProvider.h"
+#include "game/meta/training/CalibrationPanel.h"
+#include "game/meta/training/CreditsPanel.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/MetaMessages.h"
 #include "game/play/setup/GameMode.h"
@@ -57,8 +59,9 @@ void RegisterClasses() {
                    TourChallengeTierPanel>();
   Object::Register<AutoloadScreen, SaveScreen>();
   // TODO(save): the screens and panels of profiles and bands.
+  Object::Register<CalibrationPanel, CreditsPanel>();
   // TODO(char): the panels of characters and outfits.
-  // TODO(training): the panels of practice, tutorials, calibration, tabs, movies and credits.
+  // TODO(training): the panels of practice, tutorials, tabs and movies.
   // TODO(online): the screens and panels of matchmaking and battles.
 }
 
