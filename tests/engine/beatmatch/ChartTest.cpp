@@ -2,6 +2,7 @@
 #include "engine/beatmatch/conductor/MasterAudio.h"
 #include "engine/beatmatch/conductor/MidiParserMgr.h"
 #include "engine/math/Rand.h"
+#include "engine/os/load/LoadMgr.h"
 
 using namespace std::literals;
 using ChartTest = SongTest;
@@ -58,16 +59,86 @@ TEST_F(ChartTest, OnlyPlainTextsBecomeEvents) {
   EXPECT_EQ(event.message->Sym(2), "verse");
 }
 
-TEST_F(ChartTest, AMissingPartFailsTheLoadAndAMissingPanFailsTheAudio) {
+TEST_F(ChartTest, AChartThatCannotBePlayedFailsTheLoadWithItsReason) {
   mPlayers.AddConfig(0, "bass", 3, 0, true);
-  EXPECT_FALSE(Load(mChart.File()));
-  EXPECT_EQ(mWarnings.Take("lacks a player's part"), 1);
-  mPlayers.Reset();
-  NewSong();
-  mRecord->FindArray("pans")->Array(1)->Resize(2);
-  EXPECT_TRUE(Load(mChart.File()));
-  EXPECT_TRUE(mMaster->GetAudio()->Fail());
-  EXPECT_EQ(mWarnings.Take("Cannot play"), 1);
+  const std::pair<std::string, const char*> cases[]{
+      {mChart.File(), "lacks a player's part"},
+      {mChart.File(0), "the division"},
+      {ChartBuilder().File(), "needs a tempo track and another"},
+      {"RIFF and so on", "not a MIDI file"},
+  };
+  for (const auto& [file, reason] : cases) {
+    NewSong();
+    EXPECT_FALSE(Load(file));
+    EXPECT_TRUE(mMaster->LoadFailed());
+    EXPECT_EQ(mWarnings.Take(reason), 1) << reason;
+    mWarnings.Take();
+  }
+}
+
+TEST_F(ChartTest, WhatMakesNoSenseIsLeftOutWithAWarning) {
+  mChart.TempoTrack().Meta(0, 0x51, "\0\0\0"sv).Meta(0, 0x58, "\0\2\1\1"sv);
+  mChart.TempoTrack().Meta(1, 0x58, "\4\xFF\1\1");
+  mChart.AddTrack("PART");
+  mChart.AddTrack("PART " + std::string(300, 'X'));
+  mGuitar.Text(0, "[mix 4 drums0]").Gem(480, {0});
+  mVocals.Raw(0, "\x80\x69\x40");
+  ASSERT_TRUE(Load(mChart.File()));
+  EXPECT_EQ(mSong->GetGemListByDiff(kGuitar, 3)->TimeAt(0), 500);
+  for (const char* warning : {"a tempo of 0", "empty measures", "no known instrument",
+                              "no difficulty", "without having started"}) {
+    EXPECT_GT(mWarnings.Take(warning), 0) << warning;
+  }
+  mWarnings.Take("Double note-off");
+}
+
+TEST_F(ChartTest, ARecordThatDoesNotFitItsChannelsOrItsChartFailsTheAudio) {
+  const std::pair<const char*, const char*> cases[]{
+      {"pans", "0 0"},           {"cores", "-1"},        {"tracks", "(guitar 0) (drum 3)"},
+      {"tracks", "(guitar -1)"}, {"tracks", "(guitar)"}, {"tracks", "(bass 1) (guitar 0)"},
+  };
+  mPlayers.AddConfig(0, "guitar", 3, 0, true);
+  for (const auto& [key, value] : cases) {
+    SCOPED_TRACE(value);
+    NewSong();
+    DataNode& entry = mRecord->FindArray(key)->Node(1);
+    const DataNode sound = std::exchange(entry, Data(value));
+    EXPECT_TRUE(Load(mChart.File()));
+    EXPECT_TRUE(mMaster->GetAudio()->Fail());
+    EXPECT_EQ(mWarnings.Take("Cannot play"), 1);
+    entry = sound;
+  }
+}
+
+TEST_F(ChartTest, ALoadInTheBackgroundCanBeGivenUpAndElseTakesAFewFrames) {
+  constexpr int kGems = 2000;
+  for (int gem = 0; gem < kGems; ++gem) mGuitar.Gem(120 * gem, {gem % 5});
+  mDisc.Write("song.mid", mChart.File());
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    NewSong();
+    mMaster->Load(mRecord, 4, &mPlayers, false);
+    EXPECT_FALSE(mMaster->IsLoaded());
+  }
+  for (int frame = 0; frame < 10; ++frame) TheLoadMgr->Poll();
+  ASSERT_TRUE(mMaster->IsLoaded());
+  EXPECT_EQ(mSong->GetGemListByDiff(kGuitar, 3)->NumGems(), kGems);
+}
+
+TEST_F(ChartTest, CopyGemsRepeatsAPatternOverLaterGemsAndStacksTheRestOnTheLast) {
+  mDrums.Gem(0, {1}).Gem(240, {2}).Gem(480, {3});
+  for (int beat = 1; beat <= 6; ++beat) mGuitar.Gem(480 * beat, {0});
+  mPlayers.AddConfig(0, "guitar", 3, 0, true);
+  ASSERT_TRUE(Load(mChart.File()));
+  mSong->GetGemInfoList(kGuitar, 0)->SetPlayed(1, true);
+  mSong->CopyGems(0, 480, 1920, 480, 2, 3, kGuitar, kDrums, 0);
+  mSong->RecalculateGemTimes();
+
+  String gems;
+  for (const GameGem& gem : mSong->GetGemList(kGuitar)->Gems()) {
+    gems += MakeString("%d@%g ", gem.LowestSlot(), gem.ms);
+  }
+  EXPECT_EQ(gems, "0@500 1@2000 2@2250 1@2500 2@2750 2@2750 ");
+  EXPECT_FALSE(mSong->GetGemInfoList(kGuitar, 0)->IsPlayed(1));
 }
 
 TEST_F(ChartTest, TruncatedChartsFailAndMutatedOnesDoNoHarm) {

@@ -19,10 +19,10 @@ class SongTest : public AudioTest {
     NewSong();
   }
 
-  void NewSong() {
+  void NewSong(int numPlayers = 1) {
     mMaster.reset();
     mSong.emplace();
-    mMaster.emplace(&*mSong, 1);
+    mMaster.emplace(&*mSong, numPlayers);
   }
 
   bool Load(std::string_view file) {
