@@ -55,6 +55,7 @@ TEST_F(Shell, LetsKeysPastTheWindow) {
 
 TEST_F(Shell, DrawsFramesAtTheWindowsResolutionUnderItsDebugOverlays) {
   Launch({"--width", "960", "--height", "600"});
+  Script("{ui goto_screen {new UIScreen empty_screen}}");
   Script("{rnd set_clear_color 0 0.25 0.5} {rnd toggle_overlay stats} {rnd toggle_overlay rate}");
   RunFrames(10);
   const Picture picture = Screenshot("shell/overlays");
