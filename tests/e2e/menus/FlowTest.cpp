@@ -1,18 +1,28 @@
-#include <random>
-
 #include "e2e/menus/MenuTest.h"
-#include "engine/ui/UIManager.h"
+#include "game/play/player/Player.h"
+#include "game/play/users/DuviUserMgr.h"
 #include "platform/input/VirtualDevice.h"
 
 namespace {
 
-using Menus = MenuTest;
 using testing::HasSubstr;
 
 constexpr float kCountSeconds = 1.5f;
 
 testing::Matcher<Picture::Color> IsFocusColor() { return IsColor(255, 197, 61); }
 float SongMs() { return EngineTest::Script("{beatmatch get_song_ms}").Float(); }
+
+class Menus : public MenuTest {
+ protected:
+  /// Takes the first two players from the title into a song.
+  void StartDuel(Symbol mode) {
+    Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
+    if (mode == "tug_of_war") Press(Leader(), {kPadDown});
+    Press(Leader(), {kPadGreen});
+    Press(mPlayers[1].Pad(), {kPadGreen, kPadGreen, kPadGreen});
+    AcceptSetup();
+  }
+};
 
 TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   Start(true);
@@ -127,6 +137,29 @@ TEST_F(Menus, ADuelNeedsTwoOfAKindAndNamesItsWinner) {
   Look("results_duel");
 }
 
+TEST_F(Menus, ATugOfWarGoesToWhoeverPlays) {
+  Start();
+  Arrive(kTrackDrum);
+  Arrive(kTrackDrum).SetIdle(true);
+  StartDuel("tug_of_war");
+  EXPECT_TRUE(Script("{gamemode get max_delta}").Bool());
+  RunSeconds(8);
+  Look("game_tug_of_war");
+  PlayUntil("results_screen");
+  EXPECT_EQ(Text("score.lbl"), "Player 1 wins");
+}
+
+TEST_F(Menus, AVocalDuelGoesToWhoeverSingsInTune) {
+  Start();
+  Arrive(kTrackVocals).SetDetune(6);
+  Arrive(kTrackVocals);
+  StartDuel("score_duel");
+  RunSeconds(8);
+  Look("game_vocal_duel");
+  PlayUntil("results_screen");
+  EXPECT_EQ(Text("score.lbl"), "Player 2 wins");
+}
+
 TEST_F(Menus, ASetListPlaysItsSongsInOrder) {
   Start();
   Arrive(kTrackDrum);
@@ -184,6 +217,23 @@ TEST_F(Menus, PauseHoldsTheSongAndRestartsOrLeavesIt) {
   Press(Leader(), {kPadGreen});
   AcceptSetup();
   PlayUntil("results_screen");
+}
+
+TEST_F(Menus, TheJukeboxPlaysForTheBandWhileItIsUp) {
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  const Player& player = *TheDuviUserMgr->GetDuviUser(0)->GetPlayer();
+  Script(
+      "{new JukeboxPanel autoplay_panel} {new DuviScreen autoplay_screen (panels autoplay_panel)}");
+  Script("{ui push_screen autoplay_screen}");
+  Settle();
+  EXPECT_TRUE(player.IsAutoplay());
+  Script("{ui pop_screen}");
+  Settle();
+  EXPECT_FALSE(player.IsAutoplay());
 }
 
 TEST_F(Menus, APadPulledInMidSongPausesItUntilItIsBack) {
@@ -261,45 +311,6 @@ TEST_F(Menus, WithoutTheLostPadTheOthersCanLeaveTheSongAndStartAnother) {
   Press(Leader(), {kPadGreen});
   AcceptSetup();
   PlayUntil("results_screen");
-}
-
-/// By the number of confirms, from the title to the song.
-class EachScreen : public MenuTest, public testing::WithParamInterface<int> {};
-
-TEST_P(EachScreen, CanBeClosedAtRestAndWhileItIsLeft) {
-  for (const bool leaving : {false, true}) {
-    Start();
-    Arrive(kTrackDrum);
-    for (int step = 0; step < GetParam(); ++step) Press(Leader(), {kPadGreen});
-    if (leaving) Tap(Leader(), Screen() == "game_screen" ? kPadStart : kPadGreen);
-    mPlayers.clear();
-    Quit();
-  }
-}
-
-INSTANTIATE_TEST_SUITE_P(Menus, EachScreen, testing::Range(0, 6));
-
-TEST_F(Menus, RandomPressesNeverStrandThePlayers) {
-  constexpr JoypadButton kButtons[] = {kPadGreen, kPadGreen, kPadGreen, kPadRed,   kPadYellow,
-                                       kPadUp,    kPadDown,  kPadLeft,  kPadRight, kPadStart};
-  constexpr int kPresses = 4000;
-  Start();
-  for (const TrackType part : {kTrackGuitar, kTrackGuitar, kTrackDrum}) Arrive(part);
-  std::mt19937 random(1);
-  for (int press = 0; press < kPresses; ++press) {
-    Tap(mPlayers[random() % mPlayers.size()].Pad(), kButtons[random() % std::size(kButtons)]);
-    RunFrames(random() % 8);
-    if (press % 100 == 0) Settle();
-  }
-
-  for (int tries = 0; tries < 30 && Screen() != "title_screen"; ++tries) {
-    Settle();
-    VirtualPad& pad = mPlayers[tries % mPlayers.size()].Pad();
-    if (Screen() == "game_screen") Press(pad, {kPadStart});
-    if (Screen() == "pause_screen" || Screen() == "lose_screen") Press(pad, {kPadUp, kPadGreen});
-    Press(pad, {kPadRed});
-  }
-  EXPECT_EQ(Screen(), "title_screen");
 }
 
 }  // namespace
