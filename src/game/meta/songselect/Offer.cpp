@@ -36,6 +36,8 @@ Symbol Offer::OfferType() const {
 SongOffer::SongOffer(DataArray* record)
     : Offer(record),
       mShortName(record->Sym(0)),
+      mArtist(record->FindOr("artist", String())),
+      mIsCover(!record->FindOr("master", false)),
       mIsDownload(TheSongMgr->IsDownload(mShortName)),
       mIsExported(TheSongMgr->IsExported(mShortName)),
       mIsShared(TheSongMgr->IsSongShared(mShortName)),

@@ -37,7 +37,7 @@ class SongOffer : public Offer {
   DataNode Handle(DataArray* msg, bool warn) override;
 
   Symbol ShortName() const override { return mShortName; }
-  bool IsCover() const override { return !Record().FindOr("master", false); }
+  bool IsCover() const override { return mIsCover; }
   bool IsAvailable() const override { return true; }
   Symbol GetIcon() const override;
 
@@ -45,7 +45,7 @@ class SongOffer : public Offer {
 
   /// The title, with an asterisk for a cover.
   String OfferName() const;
-  String Artist() const { return Record().FindOr("artist", String()); }
+  const String& Artist() const { return mArtist; }
   Symbol Genre() const { return Record().FindOr("genre", Symbol()); }
   Symbol Decade() const { return Record().FindOr("decade", Symbol()); }
   int YearReleased() const { return Record().FindOr("year_released", 0); }
@@ -63,6 +63,10 @@ class SongOffer : public Offer {
 
  private:
   Symbol mShortName;
+  // Read once, since a sort asks for these at every comparison.
+  String mArtist;
+  bool mIsCover = false;
+
   bool mIsDownload = false;
   bool mIsExported = false;
   bool mIsShared = false;
