@@ -6,8 +6,10 @@
 #include <optional>
 
 #include "app/App.h"
+#include "bench/support/AllocationCounter.h"
 #include "engine/system/Debug.h"
 #include "engine/ui/UIManager.h"
+#include "game/play/session/GamePanel.h"
 #include "platform/machine/Clock.h"
 #include "support/TempFolder.h"
 #include "support/play/BotBand.h"
@@ -53,5 +55,27 @@ void LoadSong(benchmark::State& state) {
   }
 }
 BENCHMARK(LoadSong)->Name("App/LoadSong")->Iterations(kIterations)->Unit(benchmark::kMillisecond);
+
+/// The game's own heap at its fullest, from start-up to the end of a song for four, as "heap_mb".
+void SongHeap(benchmark::State& state) {
+  constexpr float kMaxSongSeconds = 300;
+  // Some frames are drawn, since a picture waits in the heap until its first use.
+  constexpr int kFramesPerDrawn = 5 * App::kFramesPerSecond;
+  const TempFolder userFolder;
+  const HeapMeter meter;
+  App app(Offscreen(userFolder));
+  BotBand band(app, {{kTrackGuitar}, {kTrackBass}, {kTrackDrum}, {kTrackVocals}});
+  const auto isOver = [&app, frame = 0]() mutable {
+    app.SetDrawing(frame++ % kFramesPerDrawn == 0);
+    return TheGamePanel->IsGameOver();
+  };
+  for (auto _ : state) {
+    if (!band.Start("ironweather") || !band.RunUntil(isOver, kMaxSongSeconds)) {
+      Fatal("The song does not play to its end");
+    }
+  }
+  state.counters["heap_mb"] = meter.PeakMegabytes();
+}
+BENCHMARK(SongHeap)->Name("App/SongHeap")->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -15,3 +15,14 @@ class AllocationCounter {
   benchmark::State& mState;
   uint64_t mCountAtStart = 0;
 };
+
+/// Weighs what all threads take with `new` while it lives. That leaves out the buffers of a
+/// software renderer, which come from `malloc`. There can be one at a time.
+class HeapMeter {
+ public:
+  HeapMeter();
+  ~HeapMeter();
+
+  /// The most that has been held at once.
+  double PeakMegabytes() const;
+};
