@@ -2,10 +2,10 @@
 
 #include "engine/os/InitStack.h"
 #include "engine/synth/Synth.h"
-#include "engine/ui/UIManager.h"
-#include "game/track/TrackInit.h"
 #include "engine/system/DataMacro.h"
+#include "engine/ui/UIManager.h"
 #include "game/hud/meters/DuviInit.h"
+#include "game/track/TrackInit.h"
 #include "support/audio/AudioRig.h"
 #include "support/rnd/RndTest.h"
 

@@ -1,8 +1,8 @@
-#include "engine/system/SystemConfig.h"
 #include "game/track/Track.h"
 
 #include "engine/obj/MessageTable.h"
 #include "engine/rnd/scene/RndDir.h"
+#include "engine/system/SystemConfig.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/player/Player.h"

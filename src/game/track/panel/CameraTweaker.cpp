@@ -23,12 +23,9 @@ struct ButtonControl {
   float least = std::numeric_limits<float>::lowest();
 };
 constexpr ButtonControl kButtonControls[] = {
-    {"pitch", kPadUp, kPadDown, 3},
-    {"side_angle", kPadRight, kPadLeft, 3},
-    {"fade_start", kPadBlue, kPadGreen, 50},
-    {"fade_length", kPadYellow, kPadRed, 50, 0},
-    {"fov", kPadTilt, kPadR2, 3, 1},
-    {"z_pos", kPadL2, kPadOrange, 10},
+    {"pitch", kPadUp, kPadDown, 3},          {"side_angle", kPadRight, kPadLeft, 3},
+    {"fade_start", kPadBlue, kPadGreen, 50}, {"fade_length", kPadYellow, kPadRed, 50, 0},
+    {"fov", kPadTilt, kPadR2, 3, 1},         {"z_pos", kPadL2, kPadOrange, 10},
 };
 
 struct StickControl {

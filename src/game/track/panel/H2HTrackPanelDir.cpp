@@ -88,8 +88,8 @@ void H2HTrackPanelDir::ConfigureTracks() {
     track->CombineStreakMultipliers(true);
     if (RndDir* feedback = track->PlayerFeedback()) feedback->SetShowing(mScoreDuel);
   }
-  SetConfiguration(Parts().Find<Vtn::Object>(
-      MakeString("%s%s", mScoreDuel ? "score_duel" : "tug_of_war", IsRegularAspect() ? "" : "_wide")));
+  SetConfiguration(Parts().Find<Vtn::Object>(MakeString(
+      "%s%s", mScoreDuel ? "score_duel" : "tug_of_war", IsRegularAspect() ? "" : "_wide")));
   UpdateTrackSpeed();
 }
 

@@ -8,8 +8,10 @@
 namespace {
 
 TEST(LyricTest, SyllablesJoinInAStaticLineAndKeepTheirHyphensWhileScrolling) {
-  for (const auto& [syllable, fixed, scrolling] :
-       {std::tuple{"pa-", "pa", "pa- "}, {"ex=", "ex-", "ex- "}, {"per", "per ", "per "}, {"", " ", " "}}) {
+  for (const auto& [syllable, fixed, scrolling] : {std::tuple{"pa-", "pa", "pa- "},
+                                                   {"ex=", "ex-", "ex- "},
+                                                   {"per", "per ", "per "},
+                                                   {"", " ", " "}}) {
     EXPECT_EQ(Lyric::Spell(syllable, false), fixed);
     EXPECT_EQ(Lyric::Spell(syllable, true), scrolling);
   }

@@ -9,14 +9,18 @@
 namespace {
 
 VocalNote Note(float ms, float durationMs, int pitch, int endPitch = 0) {
-  return {.startPitch = pitch, .endPitch = endPitch ? endPitch : pitch, .ms = ms, .durationMs = durationMs};
+  return {.startPitch = pitch,
+          .endPitch = endPitch ? endPitch : pitch,
+          .ms = ms,
+          .durationMs = durationMs};
 }
 
 TEST(NoteWeightsTest, TheCurveIsIntegratedOverPartsOfItsSlices) {
   constexpr float kSlice = NoteWeights::kSliceMs;
   NoteWeights weights(1);
   weights.SetCurve({0, 255, 51});
-  EXPECT_NEAR(weights.IntegrateWeights(0.5f * kSlice, 2.5f * kSlice), (0.5 + 2 + 0.6) * kSlice, 1e-3);
+  EXPECT_NEAR(weights.IntegrateWeights(0.5f * kSlice, 2.5f * kSlice), (0.5 + 2 + 0.6) * kSlice,
+              1e-3);
   EXPECT_NEAR(weights.IntegrateWeights(1.75f * kSlice, 1.25f * kSlice), kSlice, 1e-3);
   EXPECT_NEAR(weights.IntegrateWeights(-100, 0), 100, 1e-3) << "before the song";
   EXPECT_NEAR(weights.IntegrateWeights(1000, 1100), 100, 1e-3) << "after the curve";
@@ -48,14 +52,21 @@ class NoteMatcherTest : public testing::Test {
 };
 
 TEST_F(NoteMatcherTest, TheScoreFallsWithTheErrorInAnyOctave) {
-  for (const auto& [pitch, score] : {std::pair{60.0f, 1.0f}, {61, 0.5623f}, {58, 0.1f}, {63, 0},
-                                     {48, 1}, {85, 0.5623f}, {66, 0}, {0, 0}}) {
+  for (const auto& [pitch, score] : {std::pair{60.0f, 1.0f},
+                                     {61, 0.5623f},
+                                     {58, 0.1f},
+                                     {63, 0},
+                                     {48, 1},
+                                     {85, 0.5623f},
+                                     {66, 0},
+                                     {0, 0}}) {
     EXPECT_NEAR(Sing(1200, pitch).score, score, 1e-4) << pitch;
   }
 }
 
 TEST_F(NoteMatcherTest, NotesAreInPlayWithinTheSlopAndTheLaterWinsATie) {
-  for (const auto& [ms, note] : {std::pair{899, -1}, {900, 0}, {1399, 0}, {1400, 1}, {2100, 1}, {2101, -1}}) {
+  for (const auto& [ms, note] :
+       {std::pair{899, -1}, {900, 0}, {1399, 0}, {1400, 1}, {2100, 1}, {2101, -1}}) {
     EXPECT_EQ(Sing(ms, 60).note, note < 0 ? nullptr : &mNotes[note]) << ms;
   }
 }

@@ -39,7 +39,8 @@ TEST(MurvoStateTest, KeepsOneFrameForEachTimeOfItsWindow) {
 TEST(MurvoStateTest, ATransitionIsScoredByItsLag) {
   const MurvoState reference = History("....1111");
   EXPECT_EQ(reference.CalculateTransitionScore(History("....2222"), 1), 1);
-  EXPECT_FLOAT_EQ(reference.CalculateTransitionScore(History(".......2"), 1).value(), std::exp(-1.0f));
+  EXPECT_FLOAT_EQ(reference.CalculateTransitionScore(History(".......2"), 1).value(),
+                  std::exp(-1.0f));
   EXPECT_EQ(reference.CalculateTransitionScore(History("....222."), 1), 0);
   EXPECT_EQ(reference.CalculateTransitionScore(History("22222222"), 1), std::nullopt);
 }
@@ -60,7 +61,8 @@ class VocalScorerTest : public EngineTest {
  protected:
   static constexpr std::string_view kWords = "....111144447777....222288885555";
 
-  VocalScorerTest() : EngineTest(R"((scoring (vocals
+  VocalScorerTest()
+      : EngineTest(R"((scoring (vocals
       (nonpitch_match_weight 1) (nonpitch_warp_weight 1) (nonpitch_transit_weight 0.5)
       (nonpitch_timing_scale 1 1 1 1) (nonpitch_similar_scale 1 1 1 1))))") {
     String file{'P', kFileVersion, 1000 / kFrameMs, 0};

@@ -93,7 +93,8 @@ TEST_F(LaneTest, AStruckGemGoesAndAMissedOnePasses) {
   RunToBeat(5.6f);
   EXPECT_EQ(NumGems("tambourine_gems.mm"), 2);
   EXPECT_EQ(NumGems("tambourine_missed.mm"), 1);
-  EXPECT_GT(DrawnScreenshot("vocals_tambourine").Share(IsColor(255, 132, 28, 12), kTuneAhead), 0.005f);
+  EXPECT_GT(DrawnScreenshot("vocals_tambourine").Share(IsColor(255, 132, 28, 12), kTuneAhead),
+            0.005f);
 }
 
 TEST_F(LaneTest, APitchOutsideTheRangeWrapsOrStopsAtTheEdge) {
@@ -134,7 +135,8 @@ TEST_F(LaneTest, ARemoteBandMateGetsOnlyTheWords) {
   Lane().SetPlayerLocal(1);
   RunToBeat(5);
   EXPECT_EQ(Words(), "Hello ");
-  EXPECT_EQ(DrawnScreenshot("vocals_remote").Share(IsColor(95, 227, 255, 12), {0.3f, 0, 0.4f, 0.7f}), 0);
+  EXPECT_EQ(
+      DrawnScreenshot("vocals_remote").Share(IsColor(95, 227, 255, 12), {0.3f, 0, 0.4f, 0.7f}), 0);
 }
 
 TEST_F(LaneTest, ASavedSingerSeesAndScoresNothingUntilTheNextPhrase) {

@@ -125,7 +125,8 @@ TEST_F(SingingTest, OnlyARemoteSingerTakesAPeersWordAndOnlyWithinReason) {
 
   Script("{player0 set_spoofed TRUE} {player0 remote_hit} {player0 remote_solo_end 100 999}");
   Script("{player0 remote_score_phrase 99 FALSE} {player0 remote_vocal_state 1e9 TRUE 7}");
-  Vocalist().Handle(Message("remote_vocal_state", std::numeric_limits<float>::quiet_NaN(), true, 0), true);
+  Vocalist().Handle(Message("remote_vocal_state", std::numeric_limits<float>::quiet_NaN(), true, 0),
+                    true);
   RunToBeat(4.5f);
   EXPECT_EQ(Vocalist().GetScore(), 0);
   EXPECT_FLOAT_EQ(Vocalist().LastFrame().pitch, 57 + 6);
@@ -159,7 +160,8 @@ TEST_P(SungSongTest, APerfectSingerWinsWithEveryPhrase) {
   EXPECT_EQ(PlayerOf(0).GetNumStars(), 5);
 }
 
-INSTANTIATE_TEST_SUITE_P(, SungSongTest, testing::Values("papersatellites", "slowneon", "ironweather"));
+INSTANTIATE_TEST_SUITE_P(, SungSongTest,
+                         testing::Values("papersatellites", "slowneon", "ironweather"));
 
 TEST_F(SungSongTest, ASingerATritoneOffFails) {
   Form({{kTrackVocals}});

@@ -27,7 +27,9 @@ class VocalSongTest : public SmallSongTest {
     for (int i = 0; i < 4; ++i) mVocals.Note(Tick(beat + i), kTambourineNote);
   }
 
-  static VocalPlayer& Vocalist(int userNum = 0) { return dynamic_cast<VocalPlayer&>(PlayerOf(userNum)); }
+  static VocalPlayer& Vocalist(int userNum = 0) {
+    return dynamic_cast<VocalPlayer&>(PlayerOf(userNum));
+  }
 
   void JumpToBeat(float beat) {
     TheGame->Jump(Ms(beat), true);
