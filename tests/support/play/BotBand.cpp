@@ -67,7 +67,8 @@ bool BotBand::Start(Symbol song) {
 
 void BotBand::Leave() {
   RunUntil([] { return !TheUI->InTransition(); }, kSettleSeconds);
-  EngineTest::Script("{ui goto_screen bot_empty_screen}");
+  // A plain goto would leave the title, which sets the clock, under the saved game's screen.
+  EngineTest::Script("{ui reset_screen bot_empty_screen}");
   RunUntil([] { return !TheUI->InTransition(); });
 }
 
