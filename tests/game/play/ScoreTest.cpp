@@ -37,6 +37,18 @@ TEST_F(ScoreTest, AStrumOnNothingEndsTheStreakExceptAfterTheLastGem) {
   EXPECT_EQ(PlayerOf(0).GetScore(), 8 * kHead);
 }
 
+TEST_F(ScoreTest, WithoutCalibrationAPressMayBeAsLateForThePictureAsEarly) {
+  for (ChartTrack* track : {&mGuitar, &mDrums}) track->Gem(Tick(4), {1}).Gem(Tick(6), {1});
+  Begin({{kTrackGuitar}, {kTrackDrum}}, 10);
+  for (const int user : {0, 1}) Band()[user].SetIdle(true);
+  for (const float ms : {Ms(4) - 75, Ms(6) + 75}) {
+    Band().RunToMs(ms);
+    for (const int user : {0, 1}) Band()[user].Swing(1);
+  }
+  Band().Finish();
+  for (const int user : {0, 1}) EXPECT_EQ(PlayerOf(user).GetScore(), 2 * kHead) << user;
+}
+
 TEST_F(ScoreTest, ASustainEarnsByTheTimeThatItIsHeld) {
   mGuitar.Gem(Tick(4), {0, 1}, Tick(4)).Gem(Tick(12), {2}, Tick(4));
   Begin({{kTrackGuitar}}, 20);

@@ -38,6 +38,35 @@ INSTANTIATE_TEST_SUITE_P(Songs, PerfectBandTest,
                                          SongAndLevel{"slowneon", kDifficultyMedium},
                                          SongAndLevel{"ironweather", kDifficultyExpert}));
 
+TEST_F(WholeSongTest, ARestartedAndPausedBandScoresAsBeforeAndAfterAJumpMissesNothing) {
+  constexpr float kHalfWayMs = 40000;
+  constexpr int kSinger = 3;
+  FormFullBand(kDifficultyEasy);
+  ASSERT_TRUE(Band().Start(kEasiestSong));
+  Band().RunToMs(kHalfWayMs);
+  std::vector<int> scores;
+  for (int user = 0; user < kMaxUsers; ++user) scores.push_back(PlayerOf(user).GetScore());
+
+  Script("{game_restart}");
+  RunSeconds(1);
+  Band().RunToMs(kHalfWayMs / 2);
+  Script("{game set_paused TRUE}");
+  RunSeconds(2);
+  Script("{game set_paused FALSE}");
+  Band().RunToMs(kHalfWayMs);
+  for (int user = 0; user < kMaxUsers; ++user) {
+    // A sustain and a sung note earn by the frame, and the frames fall elsewhere.
+    EXPECT_NEAR(PlayerOf(user).GetScore(), scores[user], scores[user] / 100) << user;
+  }
+
+  TheGame->Jump(kHalfWayMs * 1.5f, true);
+  TheGame->Start();
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+  EXPECT_GT(PlayerOf(kSinger).GetScore(), 0);
+  for (int user = 0; user < kSinger; ++user) EXPECT_EQ(PlayerOf(user).GetNotesHitFraction(), 1);
+}
+
 TEST_F(WholeSongTest, AnIdleBandFails) {
   FormFullBand(kDifficultyEasy);
   ASSERT_TRUE(Band().Start(kEasiestSong));
