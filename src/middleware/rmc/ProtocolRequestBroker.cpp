@@ -226,7 +226,10 @@ void ProtocolRequestBroker::ProcessConnectionLoss(EndPoint& endPoint,
     tell(*server);
     SecurityContextManager::GetInstance()->Pop();
   }
+  // Calls over a secure connection depend on the wrapper, whose inner end point reports the loss.
+  const EndPoint* wrapper = endPoint.GetSecureEndPoint();
   CallContextRegister::GetInstance()->CancelCallContexts(&endPoint, cid);
+  if (wrapper) CallContextRegister::GetInstance()->CancelCallContexts(wrapper, 0);
 }
 
 }  // namespace Dideze

@@ -25,6 +25,8 @@ class Credentials : public RefCountedObject {
   /// 0 until the station has registered its URLs.
   uint32_t GetConnectionID() const { return mConnectionID; }
   void SetConnectionID(uint32_t id) { mConnectionID = id; }
+  /// Where the answer to that registration goes.
+  uint32_t* GetConnectionIDPtr() { return &mConnectionID; }
   const String& GetUserName() const { return mUserName; }
   void SetUserName(String name) { mUserName = std::move(name); }
   const String& GetPassword() const { return mPassword; }
