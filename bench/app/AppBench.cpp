@@ -8,6 +8,7 @@
 #include "app/App.h"
 #include "bench/support/AllocationCounter.h"
 #include "engine/system/Debug.h"
+#include "engine/system/Memory.h"
 #include "engine/ui/UIManager.h"
 #include "game/play/session/GamePanel.h"
 #include "platform/machine/Clock.h"
@@ -56,6 +57,15 @@ void LoadSong(benchmark::State& state) {
 }
 BENCHMARK(LoadSong)->Name("App/LoadSong")->Iterations(kIterations)->Unit(benchmark::kMillisecond);
 
+/// What has come from `MemAlloc`, such as the sound samples.
+double RawBufferMegabytes() {
+  double bytes = 0;
+  for (int heap = 0; heap < MemNumHeaps(); ++heap) {
+    bytes += MemHeapSize(heap) - MemFreeBlockStats(heap).totalBytes;
+  }
+  return bytes / 1e6;
+}
+
 /// The game's own heap at its fullest, from start-up to the end of a song for four, as "heap_mb".
 void SongHeap(benchmark::State& state) {
   constexpr float kMaxSongSeconds = 300;
@@ -74,7 +84,7 @@ void SongHeap(benchmark::State& state) {
       Fatal("The song does not play to its end");
     }
   }
-  state.counters["heap_mb"] = meter.PeakMegabytes();
+  state.counters["heap_mb"] = meter.PeakMegabytes() + RawBufferMegabytes();
 }
 BENCHMARK(SongHeap)->Name("App/SongHeap")->Iterations(1)->Unit(benchmark::kMillisecond);
 
