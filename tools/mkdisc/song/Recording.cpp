@@ -142,6 +142,8 @@ std::optional<std::vector<Stem>> RecordScore(const Score& score, const String& s
     std::optional<AudioClip> clip = Play(score, Part{part}, soundFont);
     if (!clip) return std::nullopt;
     if (!kDesk[part].stereo) MakeMono(*clip);
+    // An idle synthesiser gives a trace of direct current, which must not be brought up to level.
+    if (KeyEvents(score, Part{part}).empty()) Amplify(*clip, 0);
     const float loudness = Loudness(clip->channels[0]);
     if (loudness > 0) Amplify(*clip, DbToRatio(kDesk[part].levelDb) / loudness);
     stems.push_back({kPartNames[part], std::move(*clip)});
