@@ -3,6 +3,7 @@
 
 #include "e2e/menus/MenuTest.h"
 #include "engine/os/input/LumiqMode.h"
+#include "engine/synth/SynthWii.h"
 #include "engine/ui/UIManager.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/training/CalibrationPanel.h"
@@ -11,6 +12,8 @@
 #include "game/play/users/DuviUser.h"
 #include "game/play/users/DuviUserMgr.h"
 #include "game/songs/SongDB.h"
+#include "platform/audio/Mixer.h"
+#include "platform/input/VirtualDevice.h"
 
 namespace {
 
@@ -124,9 +127,6 @@ TEST_F(Training, ALatePlayerIsMeasuredAndThenHitsWhatTheyMissed) {
   PlayAlong();
   EXPECT_NEAR(TheProfileMgr->GetExcessVideoLag() + kVideoAllowanceMs, kLateMs, kHalfFrameMs);
   EXPECT_EQ(TheProfileMgr->GetExcessAudioLag(), audioLag);
-  RecordProperty("audio_lag", audioLag);
-  RecordProperty("video_lag", TheProfileMgr->GetExcessVideoLag());
-  RecordProperty("percent_before", before * 100);
 
   BackToTitle();
   EXPECT_LT(before, 0.9f);
@@ -161,6 +161,51 @@ TEST_F(Training, ACancelledEmptyOrUnevenTestChangesNothing) {
 
   Press(Leader(), {kPadUp, kPadGreen});
   EXPECT_EQ(TheProfileMgr->GetExcessAudioLag(), usualLag) << "The last row resets";
+}
+
+TEST_F(Training, AClapIsHeardOnEveryBeatOfTheSoundTestAlone) {
+  // Starts a test, and gives the times on its clock at which sounds begin, over six beats.
+  const auto listen = [&] {
+    constexpr float kLoud = 0.1f;
+    constexpr float kMsPerSample = 1000.0f / platform::kOutputRate;
+    Press(Leader(), {kPadGreen});
+    EXPECT_TRUE(RunUntil([] { return Panel().GetAudioTimeMs() > 3.7f * kCycleMs; }));
+
+    std::vector<float> onsets;
+    double ms = Panel().GetAudioTimeMs();
+    const auto hear = [&](const platform::StereoBlock& block) {
+      for (const float sample : block.left) {
+        const bool isNew = onsets.empty() || ms > onsets.back() + kCycleMs / 2;
+        if (isNew && std::abs(sample) > kLoud) onsets.push_back(ms);
+        ms += kMsPerSample;
+      }
+    };
+    TheWiiSynth->GetMixer().SetPump({.listener = hear});
+    RunSeconds(6 * kCycleMs / 1000);
+    TheWiiSynth->GetMixer().SetPump({});
+    Press(Leader(), {kPadRed});
+    return onsets;
+  };
+
+  OpenCalibration();
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    const std::vector<float> onsets = listen();
+    ASSERT_THAT(onsets, testing::SizeIs(6));
+    for (const float ms : onsets) EXPECT_NEAR(std::remainder(ms, kCycleMs), 0, kHalfFrameMs);
+  }
+  Press(Leader(), {kPadDown});
+  EXPECT_THAT(listen(), testing::IsEmpty());
+}
+
+TEST_F(Training, AKeyboardsDrumHasNoStroke) {
+  Start(true);
+  for (const char* key : {"F2", "Return", "Up", "Up", "Up", "Return", "Down", "Return"}) Key(key);
+  for (int beat = 1; Testing(); ++beat) {
+    const float dueMs = Late(beat * kCycleMs);
+    ASSERT_TRUE(RunUntil([&] { return !Testing() || Panel().GetAudioTimeMs() >= dueMs; }));
+    if (Testing()) Key("K");
+  }
+  EXPECT_NEAR(TheProfileMgr->GetExcessVideoLag() + kVideoAllowanceMs, kLateMs, kHalfFrameMs);
 }
 
 TEST_F(Training, ADrummersStrokeIsAllowedFor) {
