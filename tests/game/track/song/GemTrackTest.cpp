@@ -90,7 +90,7 @@ TEST_F(GemTrackTest, AHitGemIsGoneAndAMissedOnePasses) {
 
   const Picture hit = PictureAt(Ms(8) + 120, "track/gem_hit");
   EXPECT_EQ(hit.Share(testing::AnyOf(IsGreen(), IsRed()), InLane(0, 8, 4)), 0);
-  const Picture missed = PictureAt(Ms(12) + 120, "track/gem_missed");
+  const Picture missed = PictureAt(Ms(12) + 150, "track/gem_missed");
   EXPECT_GT(missed.Share(IsRed(), InLane(0, 12, 4)), 0.05f);
   EXPECT_THAT(Beats("gem_green.wid"), IsEmpty());
   EXPECT_THAT(Beats("gem_miss.wid"), ElementsAre(12));

@@ -119,6 +119,7 @@ TEST_F(SingingTest, ARestartInATambourineSectionLeavesNoBonus) {
 TEST_F(SingingTest, OnlyARemoteSingerTakesAPeersWordAndOnlyWithinReason) {
   Line(4);
   Begin({{kTrackVocals}}, 10);
+  Band()[0].SetIdle(true);
   RunToBeat(1);
   EXPECT_TRUE(Vocalist().Handle(Message("remote_hit"), false).IsUnhandled());
   EXPECT_FALSE(Vocalist().IsAutoplay());
