@@ -5,7 +5,10 @@
 namespace Dideze {
 namespace {
 
-const std::map<String, uint32_t> kAccounts{{"ann", TestBackEnd::kAnn}, {"bob", TestBackEnd::kBob}};
+const std::map<String, uint32_t> kAccounts{{"ann", TestBackEnd::kAnn},
+                                           {"bob", TestBackEnd::kBob},
+                                           {"guest", TestBackEnd::kGuest},
+                                           {"cat", TestBackEnd::kCat}};
 const Bytes kSessionKey(16, 0x5E);
 
 }  // namespace
@@ -46,6 +49,12 @@ TestBackEnd::TestBackEnd() {
   mSecure.GetConnectionManager()->RegisterConnectionFilter(
       std::bind_front(&TestBackEnd::Admit, this));
   mSecure.GetProtocolRequestBroker()->RegisterProtocol(&mTicketService);
+  mSecure.GetProtocolRequestBroker()->RegisterProtocol(&mAccountService);
+}
+
+uint32_t TestBackEnd::CountConnections() {
+  return mAuthentication.GetStream()->GetConnectionCount() +
+         mSecure.GetStream()->GetConnectionCount();
 }
 
 StationURL TestBackEnd::SecureURL() {
@@ -71,9 +80,9 @@ bool TestBackEnd::Admit(Buffer* request, Buffer* reply, EndPoint* peer) {
   return true;
 }
 
-TestBackEnd::Listener::Listener(TestBackEnd& owner, Protocol& service)
+TestBackEnd::Listener::Listener(TestBackEnd& owner, Protocol& service, uint8_t streamID)
     : ClientStreamManager(StreamType::BackEnd), mOwner(owner) {
-  EXPECT_TRUE(Initialize(0, 0, kAcceptConnections));
+  EXPECT_TRUE(Initialize(0, streamID, kAcceptConnections));
   GetProtocolRequestBroker()->RegisterProtocol(&service);
 }
 
@@ -101,6 +110,8 @@ TestBackEnd::Services::Services(TestBackEnd& owner, uint8_t protocolID)
     DeclareMethod(1, &Services::Login);
     DeclareMethod(2, &Services::LoginEx);
     DeclareMethod(3, &Services::RequestTicket);
+  } else if (protocolID == 25) {
+    DeclareMethod(1, &Services::CreateAccount);
   } else {
     DeclareMethod(1, &Services::Register);
     DeclareMethod(2, &Services::RequestConnectionData);
@@ -111,7 +122,7 @@ TestBackEnd::Services::Services(TestBackEnd& owner, uint8_t protocolID)
 
 qResult TestBackEnd::Services::Login(const String& name, uint32_t* id, Buffer* response,
                                      BackEndConnectionData* data, String* message) {
-  if (!kAccounts.contains(name)) return qResult(0x80030064);
+  if (!kAccounts.contains(name) || (name == "cat" && !mOwner.mHasCat)) return qResult(0x80030064);
   *id = kAccounts.at(name);
   *response = Buffer(Sealed({1, 2, 3}, KeyOf(*id)));
   *data = mOwner.connectionData;
@@ -123,6 +134,14 @@ qResult TestBackEnd::Services::LoginEx(const String& name, const DataHolder&, ui
                                        Buffer* response, BackEndConnectionData* data,
                                        String* message) {
   return Login(name, id, response, data, message);
+}
+
+qResult TestBackEnd::Services::CreateAccount(const String& name, const String& key, uint32_t,
+                                             const String&) {
+  EXPECT_EQ(GetCallerPID(), kGuest);
+  EXPECT_EQ(key, MD5KeyDerivation().InitializeKey(name + "-secret").ToString());
+  mOwner.mHasCat = mOwner.creationResult && mOwner.keepsNewAccounts;
+  return mOwner.creationResult;
 }
 
 qResult TestBackEnd::Services::RequestTicket(uint32_t source, uint32_t target, Buffer* response) {

@@ -12,12 +12,15 @@
 namespace Dideze {
 
 /// The authentication and secure connection services, on two streams of the process's transport.
-/// It knows "ann" (principal 3) and "bob" (4), whose passwords are their names plus "-secret".
+/// It knows "ann", "bob" and "guest", and "cat" once that account has been created. A password is
+/// the name plus "-secret".
 class TestBackEnd {
  public:
   static constexpr uint32_t kPrincipalID = 2;
   static constexpr uint32_t kAnn = 3;
   static constexpr uint32_t kBob = 4;
+  static constexpr uint32_t kGuest = 5;
+  static constexpr uint32_t kCat = 6;
   /// A station's connection id is its principal id plus this.
   static constexpr uint32_t kConnectionIDBase = 100;
 
@@ -27,8 +30,13 @@ class TestBackEnd {
 
   StationURL AuthenticationURL() { return mAuthentication.URL(); }
   StationURL SecureURL();
+  /// The connections that stations have with either service.
+  uint32_t CountConnections();
 
   Fault fault = Fault::None;
+  /// What the account service answers, and whether it then keeps the account.
+  qResult creationResult = Result::kSuccess;
+  bool keepsNewAccounts = true;
   /// Every request as it arrived, with its call id set to 0.
   std::vector<Bytes> requests;
   /// The content of the last authenticator.
@@ -41,7 +49,7 @@ class TestBackEnd {
  private:
   class Listener : public ClientStreamManager {
    public:
-    Listener(TestBackEnd& owner, Protocol& service);
+    Listener(TestBackEnd& owner, Protocol& service, uint8_t streamID);
     StationURL URL();
     void Receive(EndPoint* endPoint, Buffer* message) override;
 
@@ -58,6 +66,7 @@ class TestBackEnd {
                   String* message);
     qResult LoginEx(const String& name, const DataHolder&, uint32_t* id, Buffer* response,
                     BackEndConnectionData* data, String* message);
+    qResult CreateAccount(const String& name, const String& key, uint32_t, const String&);
     qResult RequestTicket(uint32_t source, uint32_t target, Buffer* response);
     qResult Register(const qList<StationURL>& urls, uint32_t* connectionID, StationURL* seen);
     qResult RegisterEx(const qList<StationURL>& urls, const DataHolder&, uint32_t* connectionID,
@@ -73,8 +82,10 @@ class TestBackEnd {
   std::map<uint32_t, StationURL> mRegistered;
   Services mTicketService{*this, 10};
   Services mConnectionService{*this, 11};
-  Listener mAuthentication{*this, mTicketService};
-  Listener mSecure{*this, mConnectionService};
+  Services mAccountService{*this, 25};
+  bool mHasCat = false;
+  Listener mAuthentication{*this, mTicketService, 1};
+  Listener mSecure{*this, mConnectionService, 2};
 };
 
 /// The key of a principal of the TestBackEnd.

@@ -14,6 +14,12 @@ class AccountManagementClient : public ServiceClient {
   AccountManagementClient();
   ~AccountManagementClient() override;
 
+  /// Creates the account from a session of its own, as the back end's guest. The call succeeds only
+  /// if the guest's login, the creation and the logout all do.
+  static bool CreateAccount(ProtocolCallContext* context, const String& guestPassword,
+                            const String& host, uint16_t port, const String& name,
+                            const String& password, uint32_t value, const String& email);
+
   /// `result` receives the service's own answer, which may be a failure in a call that succeeded.
   bool CreateAccount(ProtocolCallContext* context, qResult* result, const String& name,
                      const String& password, uint32_t value, const String& email);

@@ -10,6 +10,8 @@ inline constexpr qResult kCallInitiationFailure{0x8001000D};
 
 /// The login cannot go on in the state of its connection.
 inline constexpr qResult kBackEndConnectionFailure{0x80030001};
+/// The connection to the authentication service is down.
+inline constexpr qResult kNotAuthenticated{0x80030002};
 inline constexpr qResult kInvalidUsername{0x80030064};
 inline constexpr qResult kInvalidPassword{0x80030065};
 /// The principal's key does not open what the service sent.

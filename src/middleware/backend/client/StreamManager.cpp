@@ -28,10 +28,8 @@ StreamManager::StreamManager(Stream::Type type, RootTransport* transport)
 StreamManager::~StreamManager() {
   ScopedCS lock(Network::GetLock());
   mSecureStream.reset();
-  if (mStream.IsListening()) {
-    mStream.StopListen();
-    mStream.GetTransport()->StopListen(mPort);
-  }
+  if (mStream.IsListening()) mStream.StopListen();
+  if (mPort != 0) mStream.GetTransport()->StopListen(mPort);
   mStream.Teardown();
 }
 

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+
+#include "middleware/backend/client/SandboxConnectionInfo.h"
+#include "middleware/backend/login/BackEndJob.h"
+#include "middleware/rmc/ProtocolCallContext.h"
+
+namespace Dideze {
+
+class AccountManagementClient;
+class Credentials;
+class Selvane;
+
+/// What the account service is told about a new account.
+struct NewAccount {
+  String name;
+  String password;
+  uint32_t value = 0;
+  String email;
+};
+
+/// Creates an account from a session of its own, as the back end's guest. Held by the scheduler.
+class JobCreateAccount : public BackEndJob {
+ public:
+  JobCreateAccount(uint32_t callID, const String& guestPassword, const String& host, uint16_t port,
+                   NewAccount account);
+  ~JobCreateAccount() override;
+
+ private:
+  void LoginGuest();
+  void ProcessLoginGuestResult();
+  void CreateAccount();
+  void ProcessCreateAccountResult();
+  void LogoutGuest();
+  void ProcessLogoutGuestResult();
+
+  String mGuestPassword;
+  String mHost;
+  uint16_t mPort;
+  NewAccount mAccount;
+
+  std::unique_ptr<Selvane> mGuest;
+  Credentials* mGuestCredentials = nullptr;
+  std::unique_ptr<AccountManagementClient> mClient;
+  ProtocolCallContext mCall;
+  qResult mCreationResult;
+};
+
+/// An operation on an account, packaged for a job to run later. That job owns it.
+class AccountManagementCommand {
+ public:
+  virtual ~AccountManagementCommand() = default;
+  virtual bool Invoke(ProtocolCallContext* context) = 0;
+};
+
+/// Creates an account as the guest of the production environment.
+class GuestCreateAccountCommand : public AccountManagementCommand {
+ public:
+  GuestCreateAccountCommand(const SandboxConnectionInfo& sandbox, NewAccount account)
+      : mGuest(sandbox.GetCredentialsProd()), mAccount(std::move(account)) {}
+
+  bool Invoke(ProtocolCallContext* context) override;
+
+ private:
+  SandboxConnectionInfo::HostCredentials mGuest;
+  NewAccount mAccount;
+};
+
+}  // namespace Dideze

@@ -1,0 +1,189 @@
+#include "middleware/backend/TestBackEnd.h"
+#include "middleware/backend/login/BackEndServices.h"
+#include "middleware/backend/login/JobLoginOrCreateAccount.h"
+#include "middleware/core/Scheduler.h"
+#include "middleware/support/net/TransportTest.h"
+
+namespace Dideze {
+namespace {
+
+using Fault = TestBackEnd::Fault;
+
+constexpr uint32_t kSuccess = 0x00010001;
+constexpr const char* kHost = "127.0.0.1";
+
+class LoginTest : public TransportTest {
+ protected:
+  LoginTest() { mBackEnd.connectionData = {mBackEnd.SecureURL(), {}, StationURL("")}; }
+
+  uint16_t Port() { return mBackEnd.AuthenticationURL().GetPortNumber(); }
+
+  static uint32_t Await(CallContext& call) {
+    EXPECT_TRUE(RunUntil([&] { return call.CallIsComplete(); }, 200'000));
+    EXPECT_EQ(call.GetState() == CallContext::CallSuccess, bool(call.GetOutcome()));
+    return call.GetOutcome().GetCode();
+  }
+
+  uint32_t LogIn(const String& name = "ann", const String& password = "ann-secret") {
+    CallContext call;
+    EXPECT_TRUE(mServices.Login(&call, name, password, kHost, Port(), &mCredentials));
+    return Await(call);
+  }
+
+  uint32_t LogOut() {
+    CallContext call;
+    EXPECT_TRUE(mServices.Logout(&call));
+    return Await(call);
+  }
+
+  uint32_t LogInOrCreate(const String& guestPassword) {
+    const SandboxConnectionInfo sandbox(kHost, Port(), "guest", guestPassword);
+    const NewAccount account{"cat", "cat-secret", 32, "cat@example.com"};
+    CallContext call;
+    call.InitiateCall();
+    const auto job = MakeRef<JobLoginOrCreateAccount>(call.GetID(), mServices, sandbox, account,
+                                                      &mCredentials, nullptr, nullptr);
+    job->SetCreateAccountCommand(std::make_unique<GuestCreateAccountCommand>(sandbox, account));
+    Scheduler::GetInstance()->Queue(job);
+    return Await(call);
+  }
+
+  static bool IsPublished(uint32_t connectionID) {
+    return std::ranges::count(Network::GetInstance()->GetLocalURLs(), connectionID,
+                              &StationURL::GetBackEndConnectionID) != 0;
+  }
+
+  void ExpectLoggedOut() {
+    EXPECT_FALSE(mServices.IsConnected());
+    EXPECT_FALSE(mServices.GetCredentials());
+    EXPECT_FALSE(IsPublished(103));
+    EXPECT_EQ(Transport().GetNbListeningPorts(), 1u);
+  }
+
+  TestBackEnd mBackEnd;
+  Selvane mServices;
+  Credentials* mCredentials = nullptr;
+};
+
+TEST_F(LoginTest, LogsInAndOutRepeatedly) {
+  EXPECT_EQ(LogOut(), kSuccess);
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_EQ(LogIn(), kSuccess);
+    EXPECT_TRUE(mServices.IsConnected());
+    EXPECT_EQ(mCredentials->GetPrincipalID(), TestBackEnd::kAnn);
+    EXPECT_EQ(mCredentials->GetConnection(10), mCredentials->GetSecureConnection());
+    EXPECT_TRUE(IsPublished(103));
+    EXPECT_TRUE(mServices.GetStreamManager()->GetProtocolRequestBroker()->GetProtocol(0x80 | 14));
+    EXPECT_EQ(mBackEnd.CountConnections(), 1u);
+
+    EXPECT_EQ(LogOut(), kSuccess);
+    ExpectLoggedOut();
+    EXPECT_EQ(mBackEnd.CountConnections(), 0u);
+  }
+}
+
+TEST_F(LoginTest, FailedLoginLeavesNothingBehind) {
+  const struct {
+    const char* name;
+    const char* password;
+    Fault fault;
+    uint32_t result;
+  } cases[] = {
+      {"", "x", Fault::None, 0x8001000A},
+      {"ann", nullptr, Fault::None, 0x8001000A},
+      {"eve", "", Fault::None, 0x80030064},
+      {"ann", "guess", Fault::None, 0x80030065},
+      {"ann", "ann-secret", Fault::Silence, 0x8001000B},
+      {"ann", "ann-secret", Fault::ForgedTicket, 0x80050002},
+      {"ann", "ann-secret", Fault::EchoedCheck, 0x80050002},
+  };
+  mServices.SetEffectiveLoginTimeout(3000);
+  for (const auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    mBackEnd.fault = test.fault;
+    EXPECT_EQ(LogIn(test.name, test.password), test.result);
+    EXPECT_FALSE(mCredentials);
+    ExpectLoggedOut();
+    EXPECT_EQ(mBackEnd.CountConnections(), 0u);
+  }
+}
+
+TEST_F(LoginTest, SecureServiceIsSoughtOnTheNextPortByDefault) {
+  mBackEnd.connectionData.regularProtocolsURL = StationURL("");
+  mServices.SetEffectiveLoginTimeout(3000);
+  Record();
+  EXPECT_EQ(LogIn(), 0x80050002u);
+  EXPECT_TRUE(std::ranges::any_of(
+      mSent, [&](const Datagram& sent) { return sent.to.GetPortNumber() == Port() + 1; }));
+}
+
+TEST_F(LoginTest, LogoutSucceedsAfterTheBackEndHasDied) {
+  ASSERT_EQ(LogIn(), kSuccess);
+  mWire.SetConditions({.loss = 1});
+  ASSERT_TRUE(RunUntil([&] { return !mServices.IsConnected(); }, 100'000));
+  EXPECT_EQ(LogOut(), kSuccess);
+  ExpectLoggedOut();
+}
+
+TEST_F(LoginTest, LostSpecialConnectionFailsTheLogoutButAllIsTakenDown) {
+  TestStation special(StreamType::BackEnd);
+  mBackEnd.connectionData = {mBackEnd.SecureURL(), {21}, special.URL()};
+  ASSERT_EQ(LogIn(), kSuccess);
+  ASSERT_EQ(mCredentials->GetConnection(21)->GetURL().GetPortNumber(),
+            special.Address().GetPortNumber());
+  mCredentials->GetConnection(21)->SignalFaultEvent(EndPoint::kPeerLost, true);
+
+  EXPECT_EQ(LogOut(), 0x80010001u);
+  EXPECT_FALSE(mServices.GetCredentials());
+  EXPECT_FALSE(IsPublished(103));
+  EXPECT_EQ(mBackEnd.CountConnections(), 0u);
+}
+
+TEST_F(LoginTest, TerminationWaitsForItsCallbackAndTheLoginThenLogsOut) {
+  CallContext login, refused, terminate;
+  CallContext* before = nullptr;
+  mServices.RegisterPreTerminateCallback(
+      [&](CallContext* call) { (before = call)->InitiateCall(); });
+  ASSERT_TRUE(mServices.Login(&login, "ann", "ann-secret", kHost, Port(), nullptr));
+  EXPECT_FALSE(mServices.Login(&refused, "bob", "bob-secret", kHost, Port(), nullptr));
+  EXPECT_FALSE(mServices.Logout(&refused));
+  ASSERT_TRUE(mServices.Terminate(&terminate));
+  EXPECT_FALSE(mServices.Terminate(&refused));
+  EXPECT_EQ(refused.GetState(), CallContext::Available);
+  EXPECT_FALSE(mServices.TerminateJobIsInProgress());
+
+  before->SignalSuccess();
+  EXPECT_EQ(Await(terminate), kSuccess);
+  EXPECT_EQ(login.GetOutcome(), Result::kSuccess);
+  ExpectLoggedOut();
+}
+
+TEST_F(LoginTest, DestructionWhileLoggedInComplainsAndLogsOut) {
+  {
+    Selvane forgotten;
+    CallContext call;
+    forgotten.Login(&call, "ann", "ann-secret", kHost, Port(), nullptr);
+    ASSERT_EQ(Await(call), kSuccess);
+  }
+  EXPECT_THAT(mLog.Take(), testing::Contains(testing::HasSubstr("destroyed with valid")));
+  EXPECT_EQ(mBackEnd.CountConnections(), 0u);
+}
+
+TEST_F(LoginTest, UnknownUserCreatesItsAccountOnceAsTheGuest) {
+  EXPECT_EQ(LogInOrCreate("guess"), 0x80030065u);
+  mBackEnd.creationResult = qResult(0x80030068);
+  EXPECT_EQ(LogInOrCreate("guest-secret"), 0x80030068u);
+  mBackEnd.creationResult = Result::kSuccess;
+  mBackEnd.keepsNewAccounts = false;
+  EXPECT_EQ(LogInOrCreate("guest-secret"), 0x80010004u);
+  ExpectLoggedOut();
+
+  mBackEnd.keepsNewAccounts = true;
+  ASSERT_EQ(LogInOrCreate("guest-secret"), kSuccess);
+  EXPECT_EQ(mCredentials->GetPrincipalID(), TestBackEnd::kCat);
+  EXPECT_EQ(mBackEnd.CountConnections(), 1u);
+  EXPECT_EQ(LogOut(), kSuccess);
+}
+
+}  // namespace
+}  // namespace Dideze
