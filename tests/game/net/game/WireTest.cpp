@@ -65,6 +65,7 @@ constexpr WireCase kMessages[] = {
     {"NetResetScreenMsg", "00000001 's'"},
     {"NetForceResetScreenMsg", "00000001 's'"},
     {"NetSyncScreenMsg", "00000001 's' 01"},
+    {"ReadyForTourMsg", "00000002 00000002 'Al'"},
 };
 
 NetBlob Inflated(const NetMessage& msg) {
