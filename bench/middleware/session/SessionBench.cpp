@@ -18,7 +18,10 @@ void CreateSession(benchmark::State& state) {
   platform::Clock::SetStepped(true);
   for (auto _ : state) {
     auto facade = std::make_unique<VuvU>();
-    if (!Session::CreateSession(nullptr, false)) state.SkipWithError("No session");
+    if (!Session::CreateSession(nullptr, false)) {
+      state.SkipWithError("No session");
+      break;
+    }
     state.PauseTiming();
     facade.reset();
     state.ResumeTiming();

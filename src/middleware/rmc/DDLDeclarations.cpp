@@ -14,6 +14,12 @@ constinit DDLDeclarations g_ddlSTLExt{DDLDeclarations::kSystemSet, nullptr};
 void DDLDeclarations::RegisterIfRequired() {
   ScopedCS lock(Scheduler::SystemLock());
   if (!std::exchange(mRegistered, true)) mNext = std::exchange(s_pFirstDDLDecl, this);
+  mWithdrawn = false;
+}
+
+void DDLDeclarations::Withdraw() {
+  ScopedCS lock(Scheduler::SystemLock());
+  mWithdrawn = true;
 }
 
 void DDLDeclarations::LoadAll() {
@@ -29,7 +35,7 @@ void DDLDeclarations::UnloadAll() {
 }
 
 void DDLDeclarations::Load() {
-  if (++mLoadCount > 1) return;
+  if (mWithdrawn || ++mLoadCount > 1) return;
   if (mInit) mInit();
   if (mKind == kSystemSet) s_uiFirstUserClassID = s_uiBaseClassID.load();
 }

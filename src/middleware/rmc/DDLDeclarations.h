@@ -29,6 +29,9 @@ class DDLDeclarations {
   DDLDeclarations& operator=(const DDLDeclarations&) = delete;
 
   void RegisterIfRequired();
+  /// Later starts of the middleware pass over the set, until it is registered again in its old
+  /// place.
+  void Withdraw();
   /// Initialises the sets that were not loaded.
   static void LoadAll();
   static void UnloadAll();
@@ -46,6 +49,7 @@ class DDLDeclarations {
   Kind mKind;
   uint32_t mLoadCount = 0;
   bool mRegistered = false;
+  bool mWithdrawn = false;
   DDLDeclarations* mNext = nullptr;
 };
 

@@ -34,6 +34,7 @@ void MessageBroker::Init() {
 
 void MessageBroker::Terminate() {
   Dideze::Session::UnregisterWellKnownDOsFactory(CreateMessageBroker);
+  g_ddlVeltranoGame.Withdraw();
 }
 
 void MessageBroker::RegisterDeclarations() { g_ddlVeltranoGame.RegisterIfRequired(); }
