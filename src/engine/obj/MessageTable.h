@@ -148,10 +148,16 @@ class MessageTable : MessageTableBase {
   template <class... Bases>
   static DataNode DispatchToBases(T& self, DataArray* msg, [[maybe_unused]] bool warn) {
     DataNode result = DataNode::Unhandled();
-    if ((... || !(result = self.Bases::Handle(msg, false)).IsUnhandled())) return result;
+    if ((... || !(result = HandleAs<Bases>(self, msg)).IsUnhandled())) return result;
     if constexpr (std::is_base_of_v<Vtn::Object, T>) {
       if (warn) ReportUnhandled(&self, msg);
     }
     return result;
+  }
+
+ private:
+  template <class Base>
+  static DataNode HandleAs(T& self, DataArray* msg) {
+    return self.Base::Handle(msg, false);
   }
 };

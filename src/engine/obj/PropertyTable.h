@@ -121,10 +121,15 @@ class PropertyTable : PropertyTableBase {
     if (const Property* property = Find(path, index)) {
       return property->thunk(&self, *property, value, path, index + 1, op);
     }
-    return (... || self.Bases::SyncProperty(value, path, index, op));
+    return (... || SyncAs<Bases>(self, value, path, index, op));
   }
 
  private:
+  template <class Base>
+  static bool SyncAs(T& self, DataNode& value, DataArray* path, int index, PropOp op) {
+    return self.Base::SyncProperty(value, path, index, op);
+  }
+
   /// A value that can be changed without touching its source: a reference decays to a pointer.
   template <class Value>
   static auto Detach(const Value& value) {
