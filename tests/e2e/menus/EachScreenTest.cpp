@@ -11,27 +11,30 @@ namespace {
 struct Place {
   String name;
   String screen;
-  /// Confirm, up, down and start, by their initials; 'p' plays the song and 'i' idles through it.
+  /// The rows to choose, by their tokens.
+  std::vector<String> rows;
+  /// Then confirm, up, down and start, by their initials; 'p' plays the song and 'i' idles through
+  /// it.
   String way;
 };
 
 const Place kPlaces[] = {
-    {"Title", "title_screen", ""},
-    {"SaveDialog", "save_screen", ""},
-    {"Main", "main_screen", "c"},
-    {"Versus", "versus_screen", "cdc"},
-    {"Controls", "controls_screen", "cddc"},
-    {"Modifiers", "modifiers_screen", "cdddc"},
-    {"Options", "options_screen", "cddddc"},
-    {"Join", "join_screen", "cc"},
-    {"SongList", "song_select_screen", "ccc"},
-    {"SetList", "song_select_screen", "cccuucc"},
-    {"Setup", "setup_screen", "cccc"},
-    {"Song", "game_screen", "ccccc"},
-    {"Pause", "pause_screen", "cccccs"},
-    {"Resume", "resume_screen", "cccccsc"},
-    {"Failure", "lose_screen", "ccccci"},
-    {"Results", "results_screen", "cccccp"},
+    {"Title", "title_screen", {}, ""},
+    {"SaveDialog", "save_screen", {}, ""},
+    {"Main", "main_screen", {}, "c"},
+    {"Submenu", "main_screen", {"main_versus"}, ""},
+    {"Controls", "controls_screen", {"main_options", "main_controls"}, ""},
+    {"Modifiers", "modifiers_screen", {"main_options", "main_modifiers"}, ""},
+    {"Options", "options_screen", {"main_options", "main_settings"}, ""},
+    {"Join", "join_screen", {"main_play"}, ""},
+    {"SongList", "song_select_screen", {"main_play"}, "c"},
+    {"SetList", "song_select_screen", {"main_play"}, "cuucc"},
+    {"Setup", "setup_screen", {"main_play"}, "cc"},
+    {"Song", "game_screen", {"main_play"}, "ccc"},
+    {"Pause", "pause_screen", {"main_play"}, "cccs"},
+    {"Resume", "resume_screen", {"main_play"}, "cccsc"},
+    {"Failure", "lose_screen", {"main_play"}, "ccci"},
+    {"Results", "results_screen", {"main_play"}, "cccp"},
 };
 
 void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }
@@ -44,6 +47,7 @@ class EachScreen : public MenuTest, public testing::WithParamInterface<Place> {
     }
     Start();
     Arrive(kTrackDrum);
+    for (const String& row : GetParam().rows) Choose({row});
     for (const char step : GetParam().way) Take(step);
     ASSERT_EQ(Screen(), GetParam().screen);
   }

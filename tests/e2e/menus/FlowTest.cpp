@@ -15,10 +15,8 @@ float SongMs() { return EngineTest::Script("{beatmatch get_song_ms}").Float(); }
 class Menus : public MenuTest {
  protected:
   /// Takes the first two players from the title into a song.
-  void StartDuel(Symbol mode) {
-    Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
-    if (mode == "tug_of_war") Press(Leader(), {kPadDown});
-    Press(Leader(), {kPadGreen});
+  void StartDuel(std::string_view mode) {
+    Choose({"main_versus", mode});
     Press(mPlayers[1].Pad(), {kPadGreen, kPadGreen, kPadGreen});
     AcceptSetup();
   }
@@ -124,7 +122,7 @@ TEST_F(Menus, ADuelNeedsTwoOfAKindAndNamesItsWinner) {
   Start();
   Arrive(kTrackGuitar).SetIdle(true);
   VirtualPad& rival = Arrive(kTrackGuitar).Pad();
-  Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
+  Choose({"main_versus"});
   Look("versus");
   Press(Leader(), {kPadGreen, kPadGreen});
   EXPECT_EQ(Screen(), "join_screen");
@@ -273,20 +271,25 @@ TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
 
 TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   Start(true);
-  for (const char* key : {"Return", "Down", "Down", "Return"}) Key(key);
+  Choose({"main_options", "main_controls"});
   Look("controls");
-  for (const char* key : {"Escape", "Down", "Return", "Return"}) Key(key);
+  Key("Escape");
+  Look("main_options");
+  Choose({"main_modifiers", "mod_nofail"});
   EXPECT_TRUE(Script("{modifier_mgr is_modifier_active mod_nofail}").Bool());
   Look("modifiers");
 
   const int volume = Script("{profile_mgr get_foreground_volume}").Int();
-  for (const char* key : {"Backspace", "Down", "Return", "Left", "Left"}) Key(key);
+  Key("Backspace");
+  Choose({"main_settings"});
+  for (const char* key : {"Left", "Left"}) Key(key);
   EXPECT_EQ(Script("{profile_mgr get_foreground_volume}").Int(), volume - 2);
   Look("options");
   for (const char* key : {"Up", "Up", "Up", "Right", "Right"}) Key(key);
   EXPECT_EQ(Text("excess_video_lag.val"), "70 ms");
 
-  for (const char* key : {"Escape", "Down", "Down", "Down", "Return"}) Key(key);
+  for (const char* key : {"Escape", "Escape"}) Key(key);
+  Choose({"main_quit"});
   EXPECT_TRUE(Game().ShouldExit());
 }
 

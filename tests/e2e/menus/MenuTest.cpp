@@ -17,6 +17,11 @@ constexpr float kSlideSeconds = 0.4f;
 constexpr int kDialogFrames = 6;
 const std::vector<String> kSmallWindow{"--width", "640", "--height", "360"};
 
+String FocusedToken() {
+  const auto* row = dynamic_cast<UILabel*>(TheUI->FocusPanel()->FocusComponent());
+  return row ? row->TextToken().Str() : "";
+}
+
 }  // namespace
 
 void MenuTest::Start(bool withKeyboard) {
@@ -56,8 +61,23 @@ void MenuTest::Settle() {
   ASSERT_TRUE(RunUntil(takesInput)) << "Stuck on " << Screen();
 }
 
+void MenuTest::PressAsLeader(JoypadButton button, std::string_view key) {
+  if (mPlayers.empty()) return Key(key);
+  Press(Leader(), {button});
+}
+
+void MenuTest::Choose(std::initializer_list<std::string_view> tokens) {
+  constexpr int kMaxRows = 16;
+  if (Screen() == "title_screen") PressAsLeader(kPadGreen, "Return");
+  for (const std::string_view token : tokens) {
+    for (int i = 0; i < kMaxRows && FocusedToken() != token; ++i) PressAsLeader(kPadDown, "Down");
+    ASSERT_EQ(FocusedToken(), token) << "No such row on " << Screen();
+    PressAsLeader(kPadGreen, "Return");
+  }
+}
+
 void MenuTest::GoToSongList() {
-  Press(Leader(), {kPadGreen, kPadGreen});
+  Choose({"main_play"});
   ASSERT_EQ(Screen(), "join_screen");
   for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
   Press(Leader(), {kPadGreen});

@@ -18,6 +18,9 @@ class MenuTest : public AppTest {
   void Key(std::string_view name);
   void Press(VirtualPad& pad, std::initializer_list<JoypadButton> buttons);
   void Settle();
+  /// Moves to the row with each token in turn and confirms it, on the first player's pad or else
+  /// the keyboard. From the title it goes on to the main menu first.
+  void Choose(std::initializer_list<std::string_view> tokens);
 
   // Steps of the way, taken by the first player, and by all where all have to.
   void GoToSongList();
@@ -35,4 +38,7 @@ class MenuTest : public AppTest {
   VirtualPad& Leader() { return mPlayers.front().Pad(); }
 
   std::deque<Bot> mPlayers;
+
+ private:
+  void PressAsLeader(JoypadButton button, std::string_view key);
 };

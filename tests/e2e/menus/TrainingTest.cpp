@@ -30,20 +30,10 @@ constexpr float kVideoAllowanceMs = 29 - 26 - 48;
 
 class Training : public MenuTest {
  protected:
-  /// From the title.
-  void Choose(std::string_view row) {
-    Press(Leader(), {kPadGreen});
-    const String button = MakeString("%s.btn", row);
-    for (int i = 0; i < 12 && Script("{main_panel focus_name}").Str() != button; ++i) {
-      Press(Leader(), {kPadDown});
-    }
-    Press(Leader(), {kPadGreen});
-  }
-
   void OpenCalibration(TrackType part = kTrackGuitar) {
     Start();
     Arrive(part).SetIdle(true);
-    Choose("main_calibrate");
+    Choose({"main_training", "main_calibrate"});
     ASSERT_EQ(Screen(), "calibration_screen");
   }
 
@@ -93,9 +83,7 @@ class Training : public MenuTest {
   }
 
   void BackToTitle() {
-    for (int i = 0; i < 5 && Screen() != "main_screen"; ++i) Press(Leader(), {kPadRed});
-    Script("{main_panel set_focus {{main_panel loaded_dir} find main_play.btn}}");
-    Press(Leader(), {kPadRed});
+    for (int i = 0; i < 5 && Screen() != "title_screen"; ++i) Press(Leader(), {kPadRed});
     ASSERT_EQ(Screen(), "title_screen");
   }
 
@@ -110,7 +98,7 @@ TEST_F(Training, ALatePlayerIsMeasuredAndThenHitsWhatTheyMissed) {
   TheProfileMgr->SetExcessAudioLag(0);
   const float before = ShareOfGemsHit();
 
-  Choose("main_calibrate");
+  Choose({"main_training", "main_calibrate"});
   Look("calibration");
   Press(Leader(), {kPadGreen});
   PlayAlong();
@@ -199,7 +187,8 @@ TEST_F(Training, AClapIsHeardOnEveryBeatOfTheSoundTestAlone) {
 
 TEST_F(Training, AKeyboardsDrumHasNoStroke) {
   Start(true);
-  for (const char* key : {"F2", "Return", "Up", "Up", "Up", "Return", "Down", "Return"}) Key(key);
+  Key("F2");
+  Choose({"main_training", "main_calibrate", "cal_video"});
   for (int beat = 1; Testing(); ++beat) {
     const float dueMs = Late(beat * kCycleMs);
     ASSERT_TRUE(RunUntil([&] { return !Testing() || Panel().GetAudioTimeMs() >= dueMs; }));
@@ -217,7 +206,7 @@ TEST_F(Training, ADrummersStrokeIsAllowedFor) {
 
 TEST_F(Training, EscapeStopsATestAndThenLeaves) {
   Start(true);
-  for (const char* key : {"Return", "Up", "Up", "Up", "Return", "Return"}) Key(key);
+  Choose({"main_training", "main_calibrate", "cal_audio"});
   ASSERT_TRUE(Testing());
   Key("Escape");
   EXPECT_FALSE(Testing());
@@ -257,7 +246,7 @@ TEST_F(Training, AGuitarsSensorsMeasureByThemselves) {
 TEST_F(Training, TheCreditsRollByThemselvesAndAreLeftAtAnyTime) {
   Start();
   Arrive(kTrackGuitar);
-  Choose("main_credits");
+  Choose({"main_extras", "main_credits"});
   ASSERT_EQ(Screen(), "credits_screen");
   const auto firstLine = [] {
     return Script("{{{credits_panel loaded_dir} find credits.lst} first_showing}").Int();
