@@ -231,6 +231,12 @@ void Device::SetCull(bool cull) {
   Enable(GL_CULL_FACE, cull);
 }
 
+void Device::SetMirrored(bool mirrored) {
+  if (mirrored == mMirrored) return;
+  mMirrored = mirrored;
+  glFrontFace(mirrored ? GL_CW : GL_CCW);
+}
+
 void Device::SetFlat(const Shading& shading, Blend blend) {
   SetShading(shading);
   SetBlend(blend);

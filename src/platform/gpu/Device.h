@@ -100,6 +100,8 @@ class Device {
   void SetAlphaWrite(bool write);
   /// Leaves out the triangles that run clockwise on the screen.
   void SetCull(bool cull);
+  /// For a view through a mirror, in which front faces run the other way round.
+  void SetMirrored(bool mirrored);
   /// Sets `shading` and `blend` for flat drawing: no fog, alpha cut, depth or culling.
   void SetFlat(const Shading& shading, Blend blend);
 
@@ -153,6 +155,7 @@ class Device {
   Blend mBlend = Blend::kReplace;
   bool mAlphaWrite = true;
   bool mCull = false;
+  bool mMirrored = false;
 
   VertexStream mStream;
   /// By filter, then by wrap.

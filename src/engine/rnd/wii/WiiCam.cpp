@@ -21,6 +21,7 @@ void WiiCam::Select() {
   }
   sView = InverseWorldXfm() * kWiiXfm;
   TheWiiRnd->Device().SetProjection(DeviceProjection());
+  TheWiiRnd->Device().SetMirrored(Determinant(sView.m) < 0);
   TheWiiRnd->SetViewport(DeviceViewport());
   ++TheWiiRnd->Stats().cams;
 

@@ -14,8 +14,9 @@ void WiiMultiMesh::DrawShowing() {
   device.SetReflectNormals(false);
   WiiMat::Select(mesh->Mat() ? *mesh->Mat() : *TheRnd->DefaultMat());
   const bool facesCamera = mesh->TransConstraint() == RndTransformable::kFastBillboardXYZ;
+  const Vtn::Matrix3 facing = mesh->WorldXfm().m;
   for (const Transform& instance : Instances()) {
-    const Transform world = facesCamera ? Transform{mesh->WorldXfm().m, instance.v} : instance;
+    const Transform world = facesCamera ? Transform{facing, instance.v} : instance;
     device.SetModelView(MakeWiiMtx(world * WiiCam::View()));
     device.Draw(*geometry);
   }

@@ -129,7 +129,6 @@ class CamShot : public RndAnimatable {
 
   void LoadFields(BinStream& in, int rev);
   void LoadKeyframes(BinStream& in, int rev);
-  void LoadPlatform(BinStream& in, int rev);
   void LoadVisibility(BinStream& in, int rev);
   void LoadOldShake(BinStream& in, int rev);
 

@@ -55,7 +55,7 @@ class CamShotFrame {
 
   /// In the world, or relative to the parent or the shot's path.
   const Transform& Placement() const { return mPlacement; }
-  ShakeSettings& Shake() { return mShake; }
+  void SetShake(const ShakeSettings& shake) { mShake = shake; }
 
   /// Whether any of them resolves.
   bool HasTargets() const { return GetCurrentTargetPosition().has_value(); }

@@ -51,7 +51,6 @@ class CameraManager {
   bool FreeCamActive() const;
 
  private:
-  static bool ShotMatches(const CamShot& shot, const Filters& filters);
   void StartShot(CamShot* shot);
   void CycleShot();
   void OnIterateShot(DataArray* msg);

@@ -2,6 +2,7 @@
 
 #include <list>
 #include <memory>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -31,6 +32,9 @@ class WorldCrowd : public RndDrawable, public RndPollable {
   struct CharDef {
     explicit CharDef(Vtn::Object* owner) : character(owner) {}
 
+    /// From the ground to a member's transform.
+    Vector3 Lift() const { return {0, 0, height / 2}; }
+
     ObjPtr<Character> character;
     float height = 75;
     float density = 1;  ///< Its share of the members, relative to the other types'.
@@ -43,7 +47,7 @@ class WorldCrowd : public RndDrawable, public RndPollable {
     int index = 0;
   };
 
-  /// A character type and its members, whose transforms stand half a height above the ground.
+  /// A character type and its members.
   struct CharData {
     explicit CharData(Vtn::Object* owner);
     ~CharData();
@@ -91,21 +95,26 @@ class WorldCrowd : public RndDrawable, public RndPollable {
   float Fullness3D() const { return mFullness3D; }
   /// Makes these the 3D members. Those that do not exist are passed over.
   void Set3DCharList(std::span<const MemberId> members);
+  /// Counts among the impostors that show.
+  std::optional<MemberId> FindMember(const Transform* instance) const;
 
   void SetRotate(CrowdRotate rotate) { mRotate = rotate; }
   /// 0, or 1 for pictures of half the size.
   void SetLod(int lod);
 
  private:
-  /// Of the types that have one.
-  std::vector<Character*> LiveCharacters() const;
+  template <class Visit>
+  void ForEachCharacter(Visit visit) const;
   void OnSetPlacementMesh(RndMesh* mesh);
   void OnIterateFrac(DataArray* msg);
   void LoadMembers(BinStream& in, int rev);
   /// Starts each type afresh, without members.
   void CreateMeshes();
   void PlaceMembers();
+
   Vtn::Matrix3 MemberRotation() const;
+  static void Draw3DMembers(const CharData& type, const Vtn::Matrix3& rotation);
+  void DrawImpostors(CharData& type, const Vtn::Matrix3& rotation);
 
   ObjPtr<RndMesh> mPlacementMesh{this};
   ObjList<CharData> mCharacters{this};

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/char/motion/CharStage.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/world/venue/CrowdRotate.h"
 #include "engine/world/venue/WorldOverrides.h"
@@ -11,12 +12,13 @@
 class CameraManager;
 class CamShot;
 class LightPresetManager;
+class Timer;
 class WorldCrowd;
 
 /// The scene of a venue: stage, lights, crowds and camera shots. It answers the messages of its
 /// camera and lighting managers, and keeps step with the renderer's cycle: one poll and two slices
 /// of drawing for each picture of the world. Its panel owns it.
-class WorldDir : public PanelDir {
+class WorldDir : public PanelDir, public CharStage {
  public:
   OBJ_CLASS_NAME("WorldDir")
 
@@ -25,6 +27,7 @@ class WorldDir : public PanelDir {
   using PresetOverride = WorldPresetOverride;
 
   static void Init();
+  static void Terminate();
 
   WorldDir();
   ~WorldDir() override;
@@ -42,6 +45,7 @@ class WorldDir : public PanelDir {
   /// Ends the world.
   void DrawShowing() override;
 
+  RndCam* StageCam() override { return Cam(); }
   CameraManager& GetCameraManager() { return *mCameraManager; }
   LightPresetManager& GetLightPresetManager() { return *mLightPresetManager; }
 
@@ -72,7 +76,7 @@ class WorldDir : public PanelDir {
 
   void SelectView();
   void DrawGeometry(const CamShot* shot, int commands);
-  void DrawSlice(int commands);
+  void DrawSlice(int commands, const Timer& timer);
   void DrawGlow(const CamShot& shot);
 
   void LoadOldCharacter(BinStream& in, const FilePath& file);
@@ -109,8 +113,8 @@ class WorldDir : public PanelDir {
 
   Deltas mAccumulatedDeltas{};  ///< Since the last full poll.
   bool mFirstPoll = false;
-  float mSecondSliceMs = 0;
-  size_t mNextDraw = 0;  ///< Where in the draw list the second slice carries on.
+  float mFirstSliceMs = 0;  ///< Of the last picture.
+  size_t mNextDraw = 0;     ///< Where in the draw list the second slice carries on.
 
   // Between PreLoad and PostLoad.
   int mLoadRev = 0;

@@ -1,0 +1,139 @@
+#include "engine/world/venue/CrowdImpostors.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/char/skeleton/Character.h"
+#include "engine/rnd/mesh/RndMesh.h"
+#include "engine/rnd/scene/RndCam.h"
+#include "engine/rnd/scene/RndEnviron.h"
+#include "engine/rnd/texture/RndMat.h"
+#include "engine/rnd/texture/RndTex.h"
+#include "engine/rnd/wii/WiiMat.h"
+
+namespace {
+
+constexpr int kPictureWidth = 128;
+constexpr int kPictureBpp = 16;
+constexpr int kAlphaThreshold = 128;
+constexpr int kChangingParts = RndMesh::kSyncPositions | RndMesh::kSyncTexCoords;
+constexpr Vector3 kOrigin;
+
+/// With the ground under it, these span a character.
+constexpr const char* kExtremities[] = {"spot_head.trans", "spot_L-hand.trans", "spot_R-hand.trans",
+                                        "spot_L-forearm.trans", "spot_R-forearm.trans"};
+// In fractions of the picture.
+constexpr float kMinHalfExtent = 0.1f;
+constexpr float kMargin = 0.05f;
+
+/// The stretch of one axis of the picture that some points cover.
+struct Extent {
+  void Add(float value) {
+    min = std::min(min, value);
+    max = std::max(max, value);
+  }
+
+  Extent Padded() const {
+    const float middle = 0.5f * (min + max);
+    return {std::clamp(std::min(min, middle - kMinHalfExtent) - kMargin, 0.0f, 1.0f),
+            std::clamp(std::max(max, middle + kMinHalfExtent) + kMargin, 0.0f, 1.0f)};
+  }
+
+  float min = 0;
+  float max = 0;
+};
+
+void PlaceCorners(RndMesh& billboard, float height, const Vtn::Rect& part) {
+  const float right = part.x + part.w;
+  const float bottom = part.y + part.h;
+  const Vector2 corners[] = {{part.x, part.y}, {part.x, bottom}, {right, part.y}, {right, bottom}};
+  billboard.Verts().resize(std::size(corners));
+  for (auto vert = billboard.Verts().begin(); const Vector2& uv : corners) {
+    vert->pos = {uv.x * height / 2 - height / 4, 0, height / 2 - uv.y * height};
+    vert++->tex = uv;
+  }
+}
+
+}  // namespace
+
+std::shared_ptr<CrowdImpostors> CrowdImpostors::Share() {
+  static std::weak_ptr<CrowdImpostors> sShared;
+  std::shared_ptr<CrowdImpostors> shared = sShared.lock();
+  if (!shared) sShared = shared = std::make_shared<CrowdImpostors>();
+  return shared;
+}
+
+CrowdImpostors::CrowdImpostors()
+    : mMat(Vtn::Object::New<RndMat>()), mCam(Vtn::Object::New<RndCam>()) {
+  for (int width = kPictureWidth; std::unique_ptr<RndTex> & tex : mTextures) {
+    tex = Vtn::Object::New<RndTex>();
+    tex->SetBitmap(width, 2 * width, kPictureBpp, RndTex::kRendered, true);
+    width /= 2;
+  }
+  mMat->SetUseEnviron(false);
+  mMat->SetAlphaCut(true);
+  mMat->SetAlphaThreshold(kAlphaThreshold);
+  mMat->SetTexWrap(RndMat::kTexWrapClamp);
+  mMat->SetProperty("point_lights", true);
+  SetLod(0);
+}
+
+CrowdImpostors::~CrowdImpostors() = default;
+
+void CrowdImpostors::SetLod(int lod) {
+  mCam->SetTargetTex(mTextures[lod].get());
+  mMat->SetDiffuseTex(mTextures[lod].get());
+}
+
+std::unique_ptr<RndMesh> CrowdImpostors::BuildBillboard(float height) {
+  std::unique_ptr<RndMesh> billboard = Vtn::Object::New<RndMesh>();
+  billboard->SetMat(mMat.get());
+  billboard->SetMutable(kChangingParts);
+  billboard->SetTransConstraint(RndTransformable::kFastBillboardXYZ, nullptr, false);
+  PlaceCorners(*billboard, height, {0, 0, 1, 1});
+  billboard->Faces() = {{0, 1, 2}, {1, 3, 2}};
+  billboard->Sync(RndMesh::kSyncAll);
+  return billboard;
+}
+
+void CrowdImpostors::Crop(RndMesh& billboard, float height, const Vtn::Rect& part) {
+  PlaceCorners(billboard, height, part);
+  billboard.Sync(kChangingParts);
+}
+
+void CrowdImpostors::Aim(RndCam& viewer, const Vector3& ground, float height) {
+  const Transform& view = viewer.WorldXfm();
+  const Vector3 middle{0, 0, height / 2};
+  const float distance = std::max(Distance(view.v, ground + middle), viewer.NearPlane() + middle.z);
+  mCam->SetLocalXfm({view.m, middle - distance * view.m.y});
+  mCam->SetFrustum(viewer.NearPlane(), viewer.FarPlane(), 2 * std::atan(middle.z / distance));
+}
+
+Vtn::Rect CrowdImpostors::Bounds(Character& character) const {
+  Vector2 at;
+  mCam->WorldToScreen(kOrigin, at);
+  Extent across{at.x, at.x};
+  Extent down{at.y, at.y};
+  for (const char* name : kExtremities) {
+    auto* extremity = character.Find<RndTransformable>(name, false);
+    if (!extremity) continue;
+    mCam->WorldToScreen(extremity->WorldXfm().v, at);
+    across.Add(at.x);
+    down.Add(at.y);
+  }
+  across = across.Padded();
+  down = down.Padded();
+  return {across.min, down.min, across.max - across.min, down.max - down.min};
+}
+
+void CrowdImpostors::TakePicture(Character& character, RndEnviron* env) {
+  RndCam* viewer = RndCam::Current();
+  const RndEnvironScope lighting(env, &kOrigin);
+  mCam->Select();
+  // The picture's alpha is the character's outline.
+  WiiMat::SetOverrideAlphaWrite(true);
+  character.SetShowing(true);
+  character.DrawShowing();
+  WiiMat::SetOverrideAlphaWrite(false);
+  viewer->Select();
+}
