@@ -110,6 +110,7 @@ bool CallContext::Reset() {
   if (m_eState == Available) return true;
   SetStateImpl(Available, Result::kUnknown, false);
   m_tiDeadline = Time();
+  SetDependentConnection(nullptr, 0);
   m_pCancelCallback = nullptr;
   m_lstCompletionCallbacks.clear();
   return true;

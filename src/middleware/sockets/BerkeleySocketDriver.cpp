@@ -12,6 +12,8 @@ using platform::NativeSocket;
 
 class BerkeleySocketDriver::BerkeleySocket : public SocketDriver::Socket {
  public:
+  explicit BerkeleySocket(uint32_t localAddress) : mLocalAddress(localAddress) {}
+
   bool Open(TrafficType type) override {
     if (!mSocket.Open(type)) {
       _QLOG(EventLog::Error, "Error %d trying to create UDP socket; socket() returned -1",
@@ -26,7 +28,7 @@ class BerkeleySocketDriver::BerkeleySocket : public SocketDriver::Socket {
   }
 
   bool Bind(uint16_t port) override {
-    if (mSocket.Bind(port)) return true;
+    if (mSocket.Bind(port, mLocalAddress)) return true;
     _QLOG(EventLog::Error, "Error 0xffffffff (-1), last error=0x%x trying to bind UDP port %u",
           NativeSocket::LastError(), port);
     return false;
@@ -47,10 +49,11 @@ class BerkeleySocketDriver::BerkeleySocket : public SocketDriver::Socket {
 
  private:
   NativeSocket mSocket;
+  uint32_t mLocalAddress;
 };
 
 std::unique_ptr<SocketDriver::Socket> BerkeleySocketDriver::Create() {
-  return std::make_unique<BerkeleySocket>();
+  return std::make_unique<BerkeleySocket>(mLocalAddress);
 }
 
 bool BerkeleySocketDriver::Poll(std::span<PollInfo> entries, uint32_t timeoutMs) {

@@ -8,6 +8,9 @@
 /// IPv4 addresses, names and interfaces. Every address and port here is in host byte order.
 namespace platform {
 
+/// To listen on, it stands for all the addresses of the machine.
+inline constexpr uint32_t kAnyAddress = 0;
+
 struct SocketAddress {
   uint32_t address = 0;
   uint16_t port = 0;

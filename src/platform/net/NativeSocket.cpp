@@ -49,8 +49,8 @@ bool NativeSocket::SetBroadcast(bool allowed) {
   return setsockopt(mDescriptor, SOL_SOCKET, SO_BROADCAST, &value, sizeof value) == 0;
 }
 
-bool NativeSocket::Bind(uint16_t port) {
-  sockaddr_in record = ToRecord({INADDR_ANY, port});
+bool NativeSocket::Bind(uint16_t port, uint32_t address) {
+  sockaddr_in record = ToRecord({address, port});
   return bind(mDescriptor, Generic(record), sizeof record) == 0;
 }
 

@@ -38,7 +38,7 @@ class NativeSocket {
   bool SetBroadcast(bool allowed);
 
   /// Binds on every interface. Fails when the port is taken; port 0 lets the system choose.
-  bool Bind(uint16_t port);
+  bool Bind(uint16_t port, uint32_t address = kAnyAddress);
   uint16_t BoundPort() const;
 
   Status Connect(const SocketAddress& peer);

@@ -14,8 +14,6 @@ constexpr const char* kHost = "127.0.0.1";
 
 class LoginTest : public TransportTest {
  protected:
-  LoginTest() { mBackEnd.connectionData = {mBackEnd.SecureURL(), {}, StationURL("")}; }
-
   uint16_t Port() { return mBackEnd.AuthenticationURL().GetPortNumber(); }
 
   static uint32_t Await(CallContext& call) {
@@ -48,16 +46,16 @@ class LoginTest : public TransportTest {
     return Await(call);
   }
 
-  static bool IsPublished(uint32_t connectionID) {
-    return std::ranges::count(Network::GetInstance()->GetLocalURLs(), connectionID,
-                              &StationURL::GetBackEndConnectionID) != 0;
+  static bool IsPublished() {
+    return std::ranges::any_of(Network::GetInstance()->GetLocalURLs(),
+                               &StationURL::GetBackEndConnectionID);
   }
 
   void ExpectLoggedOut() {
     EXPECT_FALSE(mServices.IsConnected());
     EXPECT_FALSE(mServices.GetCredentials());
-    EXPECT_FALSE(IsPublished(103));
-    EXPECT_EQ(Transport().GetNbListeningPorts(), 1u);
+    EXPECT_FALSE(IsPublished());
+    EXPECT_EQ(Transport().GetNbListeningPorts(), 0u);
   }
 
   TestBackEnd mBackEnd;
@@ -72,7 +70,7 @@ TEST_F(LoginTest, LogsInAndOutRepeatedly) {
     EXPECT_TRUE(mServices.IsConnected());
     EXPECT_EQ(mCredentials->GetPrincipalID(), TestBackEnd::kAnn);
     EXPECT_EQ(mCredentials->GetConnection(10), mCredentials->GetSecureConnection());
-    EXPECT_TRUE(IsPublished(103));
+    EXPECT_TRUE(IsPublished());
     EXPECT_TRUE(mServices.GetStreamManager()->GetProtocolRequestBroker()->GetProtocol(0x80 | 14));
     EXPECT_EQ(mBackEnd.CountConnections(), 1u);
 
@@ -109,12 +107,11 @@ TEST_F(LoginTest, FailedLoginLeavesNothingBehind) {
 }
 
 TEST_F(LoginTest, SecureServiceIsSoughtOnTheNextPortByDefault) {
-  mBackEnd.connectionData.regularProtocolsURL = StationURL("");
-  mServices.SetEffectiveLoginTimeout(3000);
   Record();
-  EXPECT_EQ(LogIn(), 0x80050002u);
+  EXPECT_EQ(LogIn(), kSuccess);
   EXPECT_TRUE(std::ranges::any_of(
       mSent, [&](const Datagram& sent) { return sent.to.GetPortNumber() == Port() + 1; }));
+  EXPECT_EQ(LogOut(), kSuccess);
 }
 
 TEST_F(LoginTest, LogoutSucceedsAfterTheBackEndHasDied) {
@@ -135,7 +132,7 @@ TEST_F(LoginTest, LostSpecialConnectionFailsTheLogoutButAllIsTakenDown) {
 
   EXPECT_EQ(LogOut(), 0x80010001u);
   EXPECT_FALSE(mServices.GetCredentials());
-  EXPECT_FALSE(IsPublished(103));
+  EXPECT_FALSE(IsPublished());
   EXPECT_EQ(mBackEnd.CountConnections(), 0u);
 }
 
@@ -174,13 +171,12 @@ TEST_F(LoginTest, UnknownUserCreatesItsAccountOnceAsTheGuest) {
   mBackEnd.creationResult = qResult(0x80030068);
   EXPECT_EQ(LogInOrCreate("guest-secret"), 0x80030068u);
   mBackEnd.creationResult = Result::kSuccess;
-  mBackEnd.keepsNewAccounts = false;
   EXPECT_EQ(LogInOrCreate("guest-secret"), 0x80010004u);
   ExpectLoggedOut();
 
-  mBackEnd.keepsNewAccounts = true;
+  mBackEnd.creationResult.reset();
   ASSERT_EQ(LogInOrCreate("guest-secret"), kSuccess);
-  EXPECT_EQ(mCredentials->GetPrincipalID(), TestBackEnd::kCat);
+  EXPECT_EQ(mCredentials->GetPrincipalID(), TestBackEnd::kBob + 1);
   EXPECT_EQ(mBackEnd.CountConnections(), 1u);
   EXPECT_EQ(LogOut(), kSuccess);
 }

@@ -197,9 +197,9 @@ TEST_F(SecureConnectionTest, RequestsToTheSecureServiceHaveTheirWireForm) {
   LogIn(mAnn, "ann");
   EXPECT_EQ(Bytes(mBackEnd.authenticator.begin(), mBackEnd.authenticator.end() - 4),
             U32(kAnn) + U32(0));
-  EXPECT_EQ(mAnn.credentials->GetConnectionID(), 103u);
+  EXPECT_EQ(mAnn.credentials->GetConnectionID(), TestBackEnd::kFirstConnectionID);
   EXPECT_EQ(mAnn.stream->GetNbLocalURL(), 1u);
-  EXPECT_EQ(mAnn.stream->GetLocalURL().GetURL(), "rudps:/CID=103;PID=3");
+  EXPECT_EQ(mAnn.stream->GetLocalURL().GetURL(), "rudps:/CID=2;PID=4");
 
   Network& network = *Network::GetInstance();
   for (const StationURL& url : network.GetLocalURLs()) network.RemoveLocalURL(url);
@@ -224,7 +224,10 @@ TEST_F(SecureConnectionTest, RequestsToTheSecureServiceHaveTheirWireForm) {
   EXPECT_THAT(mBackEnd.requests,
               ElementsAre(Request(11, 1, urlList), Request(11, 4, urlList + kTokenBytes),
                           Request(11, 3, U32(0) + U32(kAnn)), Request(11, 2, U32(7) + U32(kBob))));
-  EXPECT_THAT(urls, ElementsAre(seen));
+  EXPECT_TRUE(seen.IsPublic());
+  ASSERT_EQ(urls.size(), 2u);
+  EXPECT_EQ(urls.front().GetAddress(), "10.0.0.2");
+  EXPECT_EQ(urls.back().GetInetAddress(), seen.GetInetAddress());
   EXPECT_TRUE(data.empty());
 }
 
@@ -241,7 +244,7 @@ TEST_F(SecureConnectionTest, EachFailedConnectHasItsOwnResult) {
   } cases[] = {
       {mAnn, StationURL("rudps:/"), Fault::None, 0x80050003},
       {mAnn, StationURL("rudps:/CID=5"), Fault::None, 0x8001000D},
-      {mAnn, StationURL("rudps:/PID=4"), Fault::None, 0x8001000D},
+      {mAnn, StationURL("rudps:/PID=5"), Fault::None, 0x8001000D},
       {other, mBackEnd.SecureURL(), Fault::ForeignResponse, 0x8001000D},
       {other, mBackEnd.SecureURL(), Fault::ShortResponse, 0x8001000D},
       {other, mBackEnd.SecureURL(), Fault::ForgedTicket, 0x80050001},
@@ -280,19 +283,21 @@ TEST_F(SecureConnectionTest, StationsFindAndProveEachOtherByPrincipal) {
   LogIn(bob, "bob");
   mAnn.credentials->SetAuthenticationConnection(mAnn.credentials->GetSecureConnection());
   ASSERT_TRUE(mAnn.Auth().Rebind(mAnn.credentials.Get()));
-  mBackEnd.decoys = {{StationURL("rudp:/address=127.0.0.1;port=9;sid=1"), 55}};
+  const EndPoint* bobAtBackEnd = mBackEnd.FindLoginOf(kBob)->connection;
+  mBackEnd.candidates = {{StationURL("rudp:/address=127.0.0.1;port=9;sid=1"), 55},
+                         {bobAtBackEnd->GetURL(), bobAtBackEnd->GetConnectionID()}};
 
   mBackEnd.fault = Fault::ForgedTicket;
-  EXPECT_EQ(ConnectSecurely(mAnn, StationURL("rudps:/PID=4")), 0x80050001u);
+  EXPECT_EQ(ConnectSecurely(mAnn, StationURL("rudps:/PID=5")), 0x80050001u);
   EXPECT_FALSE(bob.stream->FindEndPointByPID(kAnn));
 
   mBackEnd.fault = Fault::None;
-  ASSERT_EQ(ConnectSecurely(mAnn, StationURL("rudps:/PID=4")), 0x00010001u);
+  ASSERT_EQ(ConnectSecurely(mAnn, StationURL("rudps:/PID=5")), 0x00010001u);
   EXPECT_EQ(mEndPoint->GetPrincipalID(), kBob);
-  EXPECT_EQ(mEndPoint->GetConnectionID(), 104u);
+  EXPECT_EQ(mEndPoint->GetConnectionID(), bob.credentials->GetConnectionID());
   const EndPoint* annAtBob = bob.stream->FindEndPointByPID(kAnn);
   ASSERT_TRUE(annAtBob);
-  EXPECT_EQ(annAtBob->GetConnectionID(), 103u);
+  EXPECT_EQ(annAtBob->GetConnectionID(), TestBackEnd::kFirstConnectionID);
   EXPECT_FALSE(bob.credentials->IsOwnConnection(annAtBob));
   EXPECT_TRUE(bob.credentials->IsOwnConnection(bob.stream->FindEndPointByPID(2)));
 
@@ -323,14 +328,17 @@ TEST_F(SecureConnectionTest, RequestIsAdmittedOnlyWithAWholeTicketAndAuthenticat
   mLog.Allow("ByteStream limit is exceeded");
   Authenticate(mAnn, "ann");
   const Bytes session(16, 9), proof = U32(kBob) + U32(77) + U32(0x11223344);
-  const Bytes ticket = Counted(Sealed(U32(kBob) + session, KeyOf(kAnn)));
+  const Bytes ticket = Counted(Sealed(U32(kBob) + session, mBackEnd.KeyOf(kAnn)));
   const Bytes authenticator = Counted(Sealed(proof, Key(session)));
   const std::pair<Bytes, uint32_t> cases[] = {
       {ticket + authenticator, 0x11223345},
-      {Counted(Sealed(U32(kBob) + session, KeyOf(kBob))) + authenticator, 0},
-      {Counted(Sealed(U32(kBob), KeyOf(kAnn))) + authenticator, 0},
-      {ticket + Counted(Sealed(proof, KeyOf(kBob))), 0},
+      {Counted(Sealed(U32(kBob) + session, mBackEnd.KeyOf(kBob))) + authenticator, 0},
+      {Counted(Sealed(U32(kBob), mBackEnd.KeyOf(kAnn))) + authenticator, 0},
+      {ticket + Counted(Sealed(proof, mBackEnd.KeyOf(kBob))), 0},
       {ticket + Counted(Sealed(U32(kBob), Key(session))), 0},
+      // Neither another principal's id nor the back end's connection id is Bob's to claim.
+      {ticket + Counted(Sealed(U32(2) + U32(77) + U32(5), Key(session))), 0},
+      {ticket + Counted(Sealed(U32(kBob) + U32(1) + U32(5), Key(session))), 0},
       {ticket, 0},
       {U32(0xFFFFFFFF), 0},
   };
@@ -338,8 +346,8 @@ TEST_F(SecureConnectionTest, RequestIsAdmittedOnlyWithAWholeTicketAndAuthenticat
     BitStream in(BufferOf(request)), out;
     uint32_t connectionID = 0;
     Ref<Ticket> opened;
-    EXPECT_EQ(KerberosAuthentication::ValidateConnectionRequest(&in, &out, mAnn.Auth(),
-                                                                &connectionID, &opened),
+    EXPECT_EQ(KerberosAuthentication::ValidateConnectionRequest(
+                  &in, &out, kAnn, mAnn.Auth().GetCipher(), &connectionID, &opened),
               answer != 0);
     EXPECT_EQ(BytesOf(*out.GetBuffer()), Counted(U32(answer)));
     EXPECT_EQ(connectionID, answer != 0 ? 77u : 0u);

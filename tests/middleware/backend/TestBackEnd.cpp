@@ -1,15 +1,27 @@
 #include "middleware/backend/TestBackEnd.h"
 
+#include "middleware/backend/client/Credentials.h"
 #include "middleware/crypto/KerberosEncryption.h"
 
 namespace Dideze {
 namespace {
 
-const std::map<String, uint32_t> kAccounts{{"ann", TestBackEnd::kAnn},
-                                           {"bob", TestBackEnd::kBob},
-                                           {"guest", TestBackEnd::kGuest},
-                                           {"cat", TestBackEnd::kCat}};
-const Bytes kSessionKey(16, 0x5E);
+constexpr uint16_t kPort = 20'000;
+constexpr uint8_t kRequestBit = 0x80;
+
+template <class... Values>
+Bytes Encoded(const Values&... values) {
+  Message message;
+  AddValues(message, values...);
+  const Bytes framed = BytesOf(*message.GetBuffer());
+  return {framed.begin() + sizeof(uint32_t), framed.end()};
+}
+
+Bytes OpenNext(ByteStream& in, const Key& key) {
+  Buffer plain;
+  KerberosEncryption::Decrypt(Buffer(in.ExtractView(in.Get<uint32_t>())), &plain, key);
+  return BytesOf(plain);
+}
 
 }  // namespace
 
@@ -28,156 +40,84 @@ Bytes Text(std::string_view text) {
   return Bytes{uint8_t(text.size() + 1), 0} + Bytes(text.begin(), text.end()) + Bytes{0};
 }
 
-const Key& KeyOf(uint32_t principalID) {
-  static const std::map<uint32_t, Key> kKeys = [] {
-    std::map<uint32_t, Key> keys{{TestBackEnd::kPrincipalID, Key(Bytes(16, 2))}};
-    for (const auto& [name, id] : kAccounts) {
-      keys[id] = KerberosEncryption::CreateKey(id, name + "-secret");
-    }
-    return keys;
-  }();
-  return kKeys.at(principalID);
-}
-
 Bytes Sealed(const Bytes& plain, const Key& key) {
   Buffer sealed;
   EXPECT_TRUE(KerberosEncryption::Encrypt(Buffer(plain), &sealed, key));
   return BytesOf(sealed);
 }
 
-TestBackEnd::TestBackEnd() {
-  mSecure.GetConnectionManager()->RegisterConnectionFilter(
-      std::bind_front(&TestBackEnd::Admit, this));
-  mSecure.GetProtocolRequestBroker()->RegisterProtocol(&mTicketService);
-  mSecure.GetProtocolRequestBroker()->RegisterProtocol(&mAccountService);
+TestBackEnd::TestBackEnd() : BackEndServer("guest-secret") {
+  for (const String name : {"ann", "bob"}) {
+    GetAccounts().Create(name, MD5KeyDerivation().InitializeKey(name + "-secret"));
+  }
+  EXPECT_TRUE(Listen(kPort));
 }
 
-uint32_t TestBackEnd::CountConnections() {
-  return mAuthentication.GetStream()->GetConnectionCount() +
-         mSecure.GetStream()->GetConnectionCount();
+StationURL TestBackEnd::AuthenticationURL() const {
+  StationURL url(InetAddress(InetAddress::kLoopback, kPort));
+  url.SetStreamID(1);
+  return url;
 }
 
-StationURL TestBackEnd::SecureURL() {
-  StationURL url = mSecure.URL();
+StationURL TestBackEnd::SecureURL() const {
+  StationURL url = AuthenticationURL();
   url.SetURLType(StationURL::URLType::RUDPS);
-  url.SetPrincipalID(kPrincipalID);
-  url.SetConnectionID(1);
+  url.SetPortNumber(kPort + 1);
+  url.SetPrincipalID(Credentials::kBackEndPrincipalID);
+  url.SetConnectionID(Credentials::kBackEndConnectionID);
   return url;
 }
 
-bool TestBackEnd::Admit(Buffer* request, Buffer* reply, EndPoint* peer) {
-  ByteStream in(request), ticket, proof;
-  const Buffer sealedTicket(in.ExtractView(in.Get<uint32_t>()));
-  const Buffer sealedProof(in.ExtractView(in.Get<uint32_t>()));
-  if (!KerberosEncryption::Decrypt(sealedTicket, ticket.GetBuffer(), KeyOf(kPrincipalID)) ||
-      !KerberosEncryption::Decrypt(sealedProof, proof.GetBuffer(), Key(kSessionKey))) {
-    return false;
+bool TestBackEnd::Admit(Buffer* request, Buffer* reply, EndPoint* connection) {
+  if (!BackEndServer::Admit(request, reply, connection)) return false;
+  ByteStream in(request);
+  const Bytes ticket = OpenNext(in, KeyOf(Credentials::kBackEndPrincipalID));
+  authenticator = OpenNext(in, Key(std::span(ticket).subspan(4)));
+  if (fault == Fault::EchoedCheck) {
+    *reply = Buffer(Counted({authenticator.end() - 4, authenticator.end()}));
   }
-  peer->SetPrincipalID(ticket.Get<uint32_t>());
-  authenticator = BytesOf(*proof.GetBuffer());
-  proof.SetPosition(8);
-  *reply = Buffer(Counted(U32(proof.Get<uint32_t>() + (fault == Fault::EchoedCheck ? 0 : 1))));
   return true;
 }
 
-TestBackEnd::Listener::Listener(TestBackEnd& owner, Protocol& service, uint8_t streamID)
-    : ClientStreamManager(StreamType::BackEnd), mOwner(owner) {
-  EXPECT_TRUE(Initialize(0, streamID, kAcceptConnections));
-  GetProtocolRequestBroker()->RegisterProtocol(&service);
+void TestBackEnd::Receive(EndPoint* connection, Buffer* message) {
+  std::fill_n(requests.emplace_back(BytesOf(*message)).begin() + 5, 4, 0);
+  if (fault == Fault::Silence) return;
+
+  Message request(message);
+  const uint8_t protocolID = request.Get<uint8_t>() ^ kRequestBit;
+  const auto callID = request.Get<uint32_t>();
+  const auto methodID = request.Get<uint32_t>();
+  const std::optional<Bytes> results = TamperedResults(protocolID, methodID, request);
+  if (!results) return BackEndServer::Receive(connection, message);
+  const Bytes success = Bytes{protocolID, 1} + U32(callID) + U32(methodID + Protocol::kResponseBit);
+  connection->_Send(BufferOf(Counted(success + *results)).Get(), EndPoint::kReliable);
 }
 
-StationURL TestBackEnd::Listener::URL() {
-  StationURL url(InetAddress(InetAddress::kLoopback, GetPort()));
-  url.SetStreamID(GetStream()->GetStreamID());
-  return url;
-}
-
-void TestBackEnd::Listener::Receive(EndPoint* endPoint, Buffer* message) {
-  Bytes& request = mOwner.requests.emplace_back(BytesOf(*message));
-  std::fill_n(request.begin() + 5, 4, 0);
-  if (mOwner.fault == Fault::Silence) return;
-  // The ticket service is on both streams, and reports to the broker that it last joined.
-  if (Protocol* service = GetProtocolRequestBroker()->GetProtocol(request[4])) {
-    service->AssociateProtocolRequestBroker(GetProtocolRequestBroker());
+std::optional<Bytes> TestBackEnd::TamperedResults(uint8_t protocolID, uint32_t methodID,
+                                                  Message& arguments) {
+  const bool spoilsTickets = fault != Fault::None && fault != Fault::EchoedCheck;
+  if (protocolID == 10 && methodID == 3 && spoilsTickets) {
+    const auto source = arguments.Get<uint32_t>();
+    return Encoded(Result::kSuccess) +
+           Counted(FaultyTicketResponse(source, arguments.Get<uint32_t>()));
   }
-  ClientStreamManager::Receive(endPoint, message);
-}
-
-TestBackEnd::Services::Services(TestBackEnd& owner, uint8_t protocolID)
-    : ServerProtocol(0), mOwner(owner) {
-  SetProtocolID(protocolID);
-  if (protocolID == 10) {
-    DeclareMethod(1, &Services::Login);
-    DeclareMethod(2, &Services::LoginEx);
-    DeclareMethod(3, &Services::RequestTicket);
-  } else if (protocolID == 25) {
-    DeclareMethod(1, &Services::CreateAccount);
-  } else {
-    DeclareMethod(1, &Services::Register);
-    DeclareMethod(2, &Services::RequestConnectionData);
-    DeclareMethod(3, &Services::RequestURLs);
-    DeclareMethod(4, &Services::RegisterEx);
+  if (protocolID == 10 && methodID != 3 && connectionData) {
+    return Encoded(Result::kSuccess, kAnn, Buffer(Sealed({1, 2, 3}, KeyOf(kAnn))), *connectionData,
+                   String("Welcome"));
   }
+  if (protocolID == 11 && methodID == 2 && candidates) return Encoded(true, *candidates);
+  if (protocolID == 25 && creationResult) return Encoded(*creationResult);
+  return std::nullopt;
 }
 
-qResult TestBackEnd::Services::Login(const String& name, uint32_t* id, Buffer* response,
-                                     BackEndConnectionData* data, String* message) {
-  if (!kAccounts.contains(name) || (name == "cat" && !mOwner.mHasCat)) return qResult(0x80030064);
-  *id = kAccounts.at(name);
-  *response = Buffer(Sealed({1, 2, 3}, KeyOf(*id)));
-  *data = mOwner.connectionData;
-  *message = "Welcome";
-  return Result::kSuccess;
-}
-
-qResult TestBackEnd::Services::LoginEx(const String& name, const DataHolder&, uint32_t* id,
-                                       Buffer* response, BackEndConnectionData* data,
-                                       String* message) {
-  return Login(name, id, response, data, message);
-}
-
-qResult TestBackEnd::Services::CreateAccount(const String& name, const String& key, uint32_t,
-                                             const String&) {
-  EXPECT_EQ(GetCallerPID(), kGuest);
-  EXPECT_EQ(key, MD5KeyDerivation().InitializeKey(name + "-secret").ToString());
-  mOwner.mHasCat = mOwner.creationResult && mOwner.keepsNewAccounts;
-  return mOwner.creationResult;
-}
-
-qResult TestBackEnd::Services::RequestTicket(uint32_t source, uint32_t target, Buffer* response) {
+Bytes TestBackEnd::FaultyTicketResponse(uint32_t source, uint32_t target) {
+  const Bytes sessionKey(16, 0x5E);
   const Key wrongKey(Bytes(16, 0xBA));
-  const Bytes ticket = Sealed(U32(source) + kSessionKey,
-                              mOwner.fault == Fault::ForgedTicket ? wrongKey : KeyOf(target));
-  Bytes content = kSessionKey + U32(target) + Counted(ticket);
-  if (mOwner.fault == Fault::ShortResponse) content.pop_back();
-  *response =
-      Buffer(Sealed(content, mOwner.fault == Fault::ForeignResponse ? wrongKey : KeyOf(source)));
-  return Result::kSuccess;
-}
-
-qResult TestBackEnd::Services::Register(const qList<StationURL>&, uint32_t* connectionID,
-                                        StationURL* seen) {
-  *connectionID = kConnectionIDBase + GetCallerPID();
-  *seen = mOwner.mRegistered[GetCallerPID()] = GetIncomingConnection()->GetURL();
-  return Result::kSuccess;
-}
-
-qResult TestBackEnd::Services::RegisterEx(const qList<StationURL>& urls, const DataHolder&,
-                                          uint32_t* connectionID, StationURL* seen) {
-  return Register(urls, connectionID, seen);
-}
-
-bool TestBackEnd::Services::RequestConnectionData(uint32_t, uint32_t principalID,
-                                                  qList<ConnectionData>* data) {
-  if (!mOwner.mRegistered.contains(principalID)) return false;
-  *data = mOwner.decoys;
-  data->push_back({mOwner.mRegistered[principalID], kConnectionIDBase + principalID});
-  return true;
-}
-
-bool TestBackEnd::Services::RequestURLs(uint32_t, uint32_t principalID, qList<StationURL>* urls) {
-  if (mOwner.mRegistered.contains(principalID)) *urls = {mOwner.mRegistered[principalID]};
-  return !urls->empty();
+  const Bytes ticket =
+      Sealed(U32(source) + sessionKey, fault == Fault::ForgedTicket ? wrongKey : KeyOf(target));
+  Bytes content = sessionKey + U32(target) + Counted(ticket);
+  if (fault == Fault::ShortResponse) content.pop_back();
+  return Sealed(content, fault == Fault::ForeignResponse ? wrongKey : KeyOf(source));
 }
 
 }  // namespace Dideze

@@ -1,95 +1,52 @@
 #pragma once
 
-#include <map>
+#include <optional>
 
+#include "backend/BackEndServer.h"
 #include "middleware/backend/client/ConnectionData.h"
 #include "middleware/backend/client/StreamManager.h"
-#include "middleware/backend/data/Data.h"
-#include "middleware/crypto/Key.h"
-#include "middleware/rmc/ServerProtocol.h"
 #include "middleware/support/MiddlewareTest.h"
 
 namespace Dideze {
 
-/// The authentication and secure connection services, on two streams of the process's transport.
-/// It knows "ann", "bob" and "guest", and "cat" once that account has been created. A password is
-/// the name plus "-secret".
-class TestBackEnd {
+/// The back end in the test's process, with its requests on record and some of its answers open to
+/// tampering. It knows "guest", "ann" and "bob". A password is the name plus "-secret".
+class TestBackEnd : public BackEndServer {
  public:
-  static constexpr uint32_t kPrincipalID = 2;
-  static constexpr uint32_t kAnn = 3;
-  static constexpr uint32_t kBob = 4;
-  static constexpr uint32_t kGuest = 5;
-  static constexpr uint32_t kCat = 6;
-  /// A station's connection id is its principal id plus this.
-  static constexpr uint32_t kConnectionIDBase = 100;
+  static constexpr uint32_t kAnn = 4;
+  static constexpr uint32_t kBob = 5;
+  /// Connection ids count up from this, login by login.
+  static constexpr uint32_t kFirstConnectionID = 2;
 
   enum class Fault { None, Silence, ForgedTicket, ForeignResponse, ShortResponse, EchoedCheck };
 
   TestBackEnd();
 
-  StationURL AuthenticationURL() { return mAuthentication.URL(); }
-  StationURL SecureURL();
-  /// The connections that stations have with either service.
-  uint32_t CountConnections();
+  StationURL AuthenticationURL() const;
+  StationURL SecureURL() const;
+  const Key& KeyOf(uint32_t principalID) { return GetAccounts().Find(principalID)->key; }
 
   Fault fault = Fault::None;
-  /// What the account service answers, and whether it then keeps the account.
-  qResult creationResult = Result::kSuccess;
-  bool keepsNewAccounts = true;
+  /// While set, the account service answers this and keeps nothing.
+  std::optional<qResult> creationResult;
+  /// While set, every login is Ann's and answers this.
+  std::optional<BackEndConnectionData> connectionData;
+  /// While set, the answer about any principal's connection data.
+  std::optional<qList<ConnectionData>> candidates;
+
   /// Every request as it arrived, with its call id set to 0.
   std::vector<Bytes> requests;
   /// The content of the last authenticator.
   Bytes authenticator;
-  /// What the login answers.
-  BackEndConnectionData connectionData;
-  /// Offered ahead of a principal's registered URL.
-  qList<ConnectionData> decoys;
 
  private:
-  class Listener : public ClientStreamManager {
-   public:
-    Listener(TestBackEnd& owner, Protocol& service, uint8_t streamID);
-    StationURL URL();
-    void Receive(EndPoint* endPoint, Buffer* message) override;
+  void Receive(EndPoint* connection, Buffer* message) override;
+  bool Admit(Buffer* request, Buffer* reply, EndPoint* connection) override;
 
-   private:
-    TestBackEnd& mOwner;
-  };
-
-  class Services : public ServerProtocol {
-   public:
-    Services(TestBackEnd& owner, uint8_t protocolID);
-
-   private:
-    qResult Login(const String& name, uint32_t* id, Buffer* response, BackEndConnectionData* data,
-                  String* message);
-    qResult LoginEx(const String& name, const DataHolder&, uint32_t* id, Buffer* response,
-                    BackEndConnectionData* data, String* message);
-    qResult CreateAccount(const String& name, const String& key, uint32_t, const String&);
-    qResult RequestTicket(uint32_t source, uint32_t target, Buffer* response);
-    qResult Register(const qList<StationURL>& urls, uint32_t* connectionID, StationURL* seen);
-    qResult RegisterEx(const qList<StationURL>& urls, const DataHolder&, uint32_t* connectionID,
-                       StationURL* seen);
-    bool RequestConnectionData(uint32_t, uint32_t principalID, qList<ConnectionData>* data);
-    bool RequestURLs(uint32_t, uint32_t principalID, qList<StationURL>* urls);
-
-    TestBackEnd& mOwner;
-  };
-
-  bool Admit(Buffer* request, Buffer* reply, EndPoint* peer);
-
-  std::map<uint32_t, StationURL> mRegistered;
-  Services mTicketService{*this, 10};
-  Services mConnectionService{*this, 11};
-  Services mAccountService{*this, 25};
-  bool mHasCat = false;
-  Listener mAuthentication{*this, mTicketService, 1};
-  Listener mSecure{*this, mConnectionService, 2};
+  std::optional<Bytes> TamperedResults(uint8_t protocolID, uint32_t methodID, Message& arguments);
+  Bytes FaultyTicketResponse(uint32_t source, uint32_t target);
 };
 
-/// The key of a principal of the TestBackEnd.
-const Key& KeyOf(uint32_t principalID);
 Bytes Sealed(const Bytes& plain, const Key& key);
 
 /// Spells out wire bytes.

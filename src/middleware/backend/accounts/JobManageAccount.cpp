@@ -16,6 +16,19 @@ JobManageAccount::JobManageAccount(uint32_t callerID, String password, Request r
   SetStep(&JobManageAccount::PasswordInitialHash);
 }
 
+JobManageAccount::JobManageAccount(uint32_t callerID,
+                                   std::unique_ptr<AccountManagementCommand> command)
+    : JobManageAccount(callerID, command->GetPassword(),
+                       std::bind_front(&JobManageAccount::CallAccountManagementCommand, this), {}) {
+  mCommand = std::move(command);
+}
+
+bool JobManageAccount::CallAccountManagementCommand(ProtocolCallContext* context,
+                                                    const String& key) {
+  mCommand->SetKeyText(key);
+  return mCommand->Invoke(context);
+}
+
 CallContext* JobManageAccount::FindCaller() const {
   return CallContextRegister::GetInstance()->GetCallContext(mCallerID);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "middleware/backend/accounts/AccountManagementCommand.h"
 #include "middleware/core/StepSequenceJob.h"
 #include "middleware/crypto/Key.h"
 #include "middleware/rmc/ProtocolCallContext.h"
@@ -16,6 +17,8 @@ class JobManageAccount : public StepSequenceJob {
   /// `onSuccess` may be empty. It hands over the results just before the caller's call succeeds.
   JobManageAccount(uint32_t callerID, String password, Request request,
                    std::function<void()> onSuccess);
+  /// Derives the key of the command's password, and invokes the command in place of a request.
+  JobManageAccount(uint32_t callerID, std::unique_ptr<AccountManagementCommand> command);
 
  private:
   void CheckExceptions() override;
@@ -23,6 +26,7 @@ class JobManageAccount : public StepSequenceJob {
   void PasswordInitialHashCompletion();
   void CompleteJob();
 
+  bool CallAccountManagementCommand(ProtocolCallContext* context, const String& key);
   CallContext* FindCaller() const;
   void CompleteCaller(CallContext::_State state, qResult result);
 
@@ -30,6 +34,7 @@ class JobManageAccount : public StepSequenceJob {
   String mPassword;
   Request mRequest;
   std::function<void()> mOnSuccess;
+  std::unique_ptr<AccountManagementCommand> mCommand;
   Key mKey;
   CallContext mKeyContext;
   ProtocolCallContext mCallContext;

@@ -36,12 +36,20 @@ std::optional<Authenticator> ReadAuthenticator(BitStream& request, const Key& se
   return plain.HasError() ? std::nullopt : std::optional(content);
 }
 
-Ref<Ticket> ReadTicket(BitStream& request, AuthenticationClient& client) {
+Ref<Ticket> ReadTicket(BitStream& request, uint32_t target, KerberosEncryption& cipher) {
   Buffer sealed;
   request >> sealed;
-  auto ticket = MakeRef<Ticket>(sealed, client.GetPrincipalID());
-  ticket->Decrypt(client.GetCipher());
+  auto ticket = MakeRef<Ticket>(sealed, target);
+  ticket->Decrypt(cipher);
   return ticket->IsValid() ? ticket : nullptr;
+}
+
+// The source writes its authenticator itself. With the back end's connection id, its leaving would
+// pass for the loss of the back end.
+bool IsTruthful(const Authenticator& claim, const Ticket& ticket) {
+  return claim.principalID == ticket.GetSource() &&
+         (claim.connectionID != Credentials::kBackEndConnectionID ||
+          ticket.GetSource() == Credentials::kBackEndPrincipalID);
 }
 
 void WriteResponse(BitStream& response, uint32_t value) {
@@ -65,13 +73,13 @@ void KerberosAuthentication::PrepareConnectionRequest(BitStream* request,
 }
 
 bool KerberosAuthentication::ValidateConnectionRequest(BitStream* request, BitStream* response,
-                                                       AuthenticationClient& client,
+                                                       uint32_t target, KerberosEncryption& cipher,
                                                        uint32_t* connectionID,
                                                        Ref<Ticket>* ticket) {
-  Ref<Ticket> opened = ReadTicket(*request, client);
+  Ref<Ticket> opened = ReadTicket(*request, target, cipher);
   const auto authenticator =
       opened ? ReadAuthenticator(*request, opened->GetSessionKey()) : std::nullopt;
-  if (!authenticator) {
+  if (!authenticator || !IsTruthful(*authenticator, *opened)) {
     WriteResponse(*response, kRefusal);
     return false;
   }

@@ -8,6 +8,7 @@ namespace Dideze {
 
 class AuthenticationClient;
 class BitStream;
+class KerberosEncryption;
 class Ticket;
 
 /// The exchange by which the two ends of a secure connection prove themselves. The request holds a
@@ -18,9 +19,9 @@ class KerberosAuthentication {
   static void PrepareConnectionRequest(BitStream* request, const AuthenticationClient& client,
                                        const Ticket& ticket, uint32_t* checkValue);
 
-  /// On the target, whose key the client holds. The response is a refusal when the result is false.
-  static bool ValidateConnectionRequest(BitStream* request, BitStream* response,
-                                        AuthenticationClient& client, uint32_t* connectionID,
+  /// On the target, whose key the cipher holds. The response is a refusal when the result is false.
+  static bool ValidateConnectionRequest(BitStream* request, BitStream* response, uint32_t target,
+                                        KerberosEncryption& cipher, uint32_t* connectionID,
                                         Ref<Ticket>* ticket);
 
   static bool ValidateConnectionResponse(BitStream* response, uint32_t checkValue);

@@ -5,6 +5,10 @@
 /// The results of the back end and of the jobs that talk to it.
 namespace Dideze::Result {
 
+/// The machine's own online library has refused or failed.
+inline constexpr qResult kPlatformFailure{0x80010005};
+/// The caller has no right to what it asked for.
+inline constexpr qResult kAccessDenied{0x80010006};
 /// A connect or a remote call could not be started, or did not give what was needed.
 inline constexpr qResult kCallInitiationFailure{0x8001000D};
 
@@ -14,6 +18,7 @@ inline constexpr qResult kBackEndConnectionFailure{0x80030001};
 inline constexpr qResult kNotAuthenticated{0x80030002};
 inline constexpr qResult kInvalidUsername{0x80030064};
 inline constexpr qResult kInvalidPassword{0x80030065};
+inline constexpr qResult kUsernameTaken{0x80030068};
 /// The principal's key does not open what the service sent.
 inline constexpr qResult kDecryptionFailure{0x8003006A};
 

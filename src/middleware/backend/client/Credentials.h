@@ -14,6 +14,9 @@ class StreamManager;
 /// stream manager nor the connections.
 class Credentials : public RefCountedObject {
  public:
+  /// The ids of the back end's own secure server.
+  static constexpr uint32_t kBackEndPrincipalID = 2;
+  static constexpr uint32_t kBackEndConnectionID = 1;
   /// The protocol that goes over the authentication connection.
   static constexpr uint8_t kTicketGrantingProtocolID = 10;
 

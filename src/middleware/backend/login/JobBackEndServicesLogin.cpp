@@ -12,7 +12,6 @@ using Login = JobBackEndServicesLogin;
 
 constexpr int kServiceStream = static_cast<int>(StreamType::BackEnd);
 constexpr int kServiceStreamID = 1;
-constexpr uint32_t kBackEndConnectionID = 1;
 
 bool IsEmpty(const StationURL& url) { return url.GetURL().empty(); }
 
@@ -88,7 +87,7 @@ void JobBackEndServicesLogin::ProcessAuthenticationResult() {
 
 void JobBackEndServicesLogin::ConnectToSecureConnectionService() {
   if (mCredentials.GetPrincipalID() == s_pidBackEnd) {
-    mCredentials.SetConnectionID(kBackEndConnectionID);
+    mCredentials.SetConnectionID(Credentials::kBackEndConnectionID);
     return SetStep(&Login::CompleteLogin);
   }
   const StationURL& given = mConnectionData.regularProtocolsURL;

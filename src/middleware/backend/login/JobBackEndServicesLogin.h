@@ -1,6 +1,7 @@
 #pragma once
 
 #include "middleware/backend/client/ConnectionData.h"
+#include "middleware/backend/client/Credentials.h"
 #include "middleware/backend/data/Data.h"
 #include "middleware/backend/login/BackEndJob.h"
 #include "middleware/rmc/ProtocolCallContext.h"
@@ -8,14 +9,13 @@
 namespace Dideze {
 
 class BackEndServices;
-class Credentials;
 
 /// Logs the principal of the facade's credentials in: authenticates it, opens the secure
 /// connections, and registers the station. Held by the facade and the scheduler.
 class JobBackEndServicesLogin : public BackEndJob {
  public:
   /// The principal of the back end's own secure server.
-  static constexpr uint32_t s_pidBackEnd = 2;
+  static constexpr uint32_t s_pidBackEnd = Credentials::kBackEndPrincipalID;
 
   /// Each may be null.
   struct Outputs {

@@ -68,7 +68,7 @@ bool AccountManagementClient::CreateAccount(ProtocolCallContext* context,
   return true;
 }
 
-bool GuestCreateAccountCommand::Invoke(ProtocolCallContext* context) {
+bool GuestCreateAccountCommand::InvokeImpl(ProtocolCallContext* context) {
   return AccountManagementClient::CreateAccount(context, mGuest.password, mGuest.host, mGuest.port,
                                                 mAccount.name, mAccount.password, mAccount.value,
                                                 mAccount.email);

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "middleware/backend/accounts/AccountManagementCommand.h"
 #include "middleware/backend/client/SandboxConnectionInfo.h"
 #include "middleware/backend/login/BackEndJob.h"
 #include "middleware/rmc/ProtocolCallContext.h"
@@ -47,22 +48,17 @@ class JobCreateAccount : public BackEndJob {
   qResult mCreationResult;
 };
 
-/// An operation on an account, packaged for a job to run later. That job owns it.
-class AccountManagementCommand {
- public:
-  virtual ~AccountManagementCommand() = default;
-  virtual bool Invoke(ProtocolCallContext* context) = 0;
-};
-
 /// Creates an account as the guest of the production environment.
 class GuestCreateAccountCommand : public AccountManagementCommand {
  public:
   GuestCreateAccountCommand(const SandboxConnectionInfo& sandbox, NewAccount account)
-      : mGuest(sandbox.GetCredentialsProd()), mAccount(std::move(account)) {}
-
-  bool Invoke(ProtocolCallContext* context) override;
+      : AccountManagementCommand(account.password),
+        mGuest(sandbox.GetCredentialsProd()),
+        mAccount(std::move(account)) {}
 
  private:
+  bool InvokeImpl(ProtocolCallContext* context) override;
+
   SandboxConnectionInfo::HostCredentials mGuest;
   NewAccount mAccount;
 };

@@ -6,27 +6,27 @@
 
 namespace Dideze {
 
-/// A message from one player to another. The client fills in the recipient and the two numbers;
-/// what they and the other fields mean is agreed between the service and the game.
+/// A message from one player to another. The client fills in the recipient and the two numbers,
+/// and the service the id, the sender and the time.
 struct UserMessage : DataKind<UserMessage> {
   static constexpr const char* kTypeName = "UserMessage";
 
   uint32_t id = 0;
   uint32_t recipientID = 0;
   uint32_t recipientType = 0;
-  uint32_t firstValue = 0;
-  uint32_t secondValue = 0;
+  uint32_t value = 0;
+  uint32_t senderID = 0;
   DateTime time;
   uint32_t secondNumber = 0;
   uint32_t firstNumber = 0;
-  String firstText;
-  String secondText;
+  String subject;
+  String senderName;
 
   static constexpr std::tuple kFields{
       &UserMessage::id,           &UserMessage::recipientID, &UserMessage::recipientType,
-      &UserMessage::firstValue,   &UserMessage::secondValue, &UserMessage::time,
-      &UserMessage::secondNumber, &UserMessage::firstNumber, &UserMessage::firstText,
-      &UserMessage::secondText};
+      &UserMessage::value,        &UserMessage::senderID,    &UserMessage::time,
+      &UserMessage::secondNumber, &UserMessage::firstNumber, &UserMessage::subject,
+      &UserMessage::senderName};
 };
 
 struct TextMessage : DataKind<TextMessage, UserMessage> {

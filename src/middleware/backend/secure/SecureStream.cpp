@@ -32,8 +32,9 @@ bool SecureStream::FilterIncomingConnection(Buffer* request, Buffer* response, E
   BitStream out(response);
   uint32_t connectionID = 0;
   Ref<Ticket> ticket;
-  if (!KerberosAuthentication::ValidateConnectionRequest(&in, &out, mAuthenticationClient,
-                                                         &connectionID, &ticket)) {
+  if (!KerberosAuthentication::ValidateConnectionRequest(
+          &in, &out, mAuthenticationClient.GetPrincipalID(), mAuthenticationClient.GetCipher(),
+          &connectionID, &ticket)) {
     return false;
   }
   endPoint->SetPrincipalID(ticket->GetSource());

@@ -11,7 +11,7 @@ struct FriendData {
   String name;
   uint8_t relationship = 0;
   uint32_t detail = 0;
-  String status;  ///< "Offline" for a player who is not online.
+  String status;  ///< kOfflineStatus for a player who is not online.
   static constexpr std::tuple kFields{&FriendData::principalID, &FriendData::name,
                                       &FriendData::relationship, &FriendData::detail,
                                       &FriendData::status};
@@ -53,6 +53,9 @@ class FriendsClient : public ServiceClient {
  public:
   /// The relationship of two players who have accepted each other.
   static constexpr uint8_t kFriend = 1;
+  /// That of a player whose request waits for an answer.
+  static constexpr uint8_t kPending = 2;
+  static constexpr const char* kOfflineStatus = "Offline";
 
   FriendsClient() : ServiceClient(Type::Friends) {}
   ~FriendsClient() override { UnregisterProtocols(); }

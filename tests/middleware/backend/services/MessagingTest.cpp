@@ -33,7 +33,7 @@ class MessagingTest : public ServiceTest {
 TEST_F(MessagingTest, RequestsHaveTheirWireForm) {
   auto text = std::make_unique<TextMessage>();
   text->id = 1;
-  text->firstText = "a";
+  text->subject = "a";
   text->body = "hello";
   const CustomDataHolder<UserMessage> message(std::move(text));
   const Bytes sent = U32(1) + U32(55) + U32(1) + Bytes(16) + U32(900) + U32(3) + Text("a") +

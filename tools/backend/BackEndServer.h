@@ -1,0 +1,98 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "backend/Accounts.h"
+#include "backend/Service.h"
+#include "middleware/rmc/ClientProtocol.h"
+#include "middleware/rmc/ProtocolRequestBroker.h"
+#include "middleware/transport/Network.h"
+
+namespace Dideze {
+
+class Listener;
+
+/// Stands in for the online servers, with all that it knows kept in memory. Stations authenticate
+/// on one port, and with the ticket that they get there log in on the next.
+///
+/// It runs as the scheduler dispatches, and is used under the system lock. Its host sets the
+/// sandbox's access key first, and chooses the same compression as the stations.
+class BackEndServer : public EndPointEventHandler {
+ public:
+  /// A station that has proved its principal.
+  struct Login {
+    uint32_t principalID = 0;
+    EndPoint* connection = nullptr;
+    qList<StationURL> urls;  ///< Where other stations may reach it; none until it has said.
+  };
+
+  explicit BackEndServer(const String& guestPassword);
+  ~BackEndServer() override;
+
+  /// Listens on `port` and the one after it; for 0, on a free pair. False when it cannot.
+  bool Listen(uint16_t port);
+  uint16_t GetPort() const { return mPort; }
+  /// On both ports.
+  uint32_t CountConnections() const;
+
+  /// Builds a service from this server and the arguments, and keeps it.
+  template <class Kind, class... Arguments>
+  Kind& AddService(Arguments&&... arguments) {
+    const auto service = MakeRef<Kind>(*this, std::forward<Arguments>(arguments)...);
+    mBroker.RegisterProtocol(service.Get());
+    mServices.push_back(service);
+    return *service.Get();
+  }
+
+  /// Null when there is no service of that kind.
+  template <class Kind>
+  Kind* FindService() const {
+    for (const Ref<Service>& service : mServices) {
+      if (auto* found = dynamic_cast<Kind*>(service.Get())) return found;
+    }
+    return nullptr;
+  }
+
+  Accounts& GetAccounts() { return mAccounts; }
+  /// Each is null when there is none. A principal that is logged in twice goes by its later login.
+  Login* FindLogin(uint32_t connectionID);
+  Login* FindLoginOf(uint32_t principalID);
+
+  /// Calls a method of a station, without waiting for the answer.
+  template <class... Arguments>
+  void Push(const Login& login, uint8_t protocolID, uint32_t methodID,
+            const Arguments&... arguments) {
+    ProtocolCallContext call;
+    ClientFor(login, protocolID).Call(&call, methodID, arguments...);
+  }
+
+  void Receive(EndPoint* connection, Buffer* message) override;
+  void FaultDetection(EndPoint* connection, uint32_t) override { Forget(*connection); }
+  void PeerDisconnected(EndPoint* connection) override { Forget(*connection); }
+
+ protected:
+  /// Judges a request to connect to the second port.
+  virtual bool Admit(Buffer* request, Buffer* reply, EndPoint* connection);
+
+ private:
+  bool ListenOn(uint16_t port);
+  ClientProtocol& ClientFor(const Login& login, uint8_t protocolID);
+  void Forget(const EndPoint& connection);
+
+  Network::Use mNetwork;
+  Accounts mAccounts;
+  std::map<uint32_t, Login> mLogins;  ///< By connection id.
+  uint32_t mLastConnectionID;
+
+  ProtocolRequestBroker mBroker;
+  std::vector<Ref<Service>> mServices;
+  std::map<uint8_t, Ref<ClientProtocol>> mClients;
+
+  uint16_t mPort = 0;
+  std::unique_ptr<Listener> mAuthentication;
+  std::unique_ptr<Listener> mSecure;
+};
+
+}  // namespace Dideze

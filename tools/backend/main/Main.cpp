@@ -1,0 +1,87 @@
+// The stand-in for the online servers. It runs until it is interrupted.
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "backend/BackEndServer.h"
+#include "engine/os/System.h"
+#include "engine/system/DataConvert.h"
+#include "engine/system/DataFile.h"
+#include "engine/system/Debug.h"
+#include "engine/system/Options.h"
+#include "middleware/backend/client/StreamManager.h"
+#include "middleware/core/Scheduler.h"
+#include "middleware/sockets/BerkeleySocketDriver.h"
+#include "middleware/sockets/Socket.h"
+#include "platform/machine/Clock.h"
+#include "platform/machine/QuitSignals.h"
+#include "platform/machine/Storage.h"
+#include "platform/machine/Thread.h"
+
+namespace {
+
+constexpr char kUsage[] = R"(usage: duvi-backend [--address ADDRESS] [--port PORT] [--settings FILE]
+
+  --address   where to listen: 127.0.0.1 (the default) for this machine, 0.0.0.0 for all networks
+  --port      the first of two UDP ports; 0 takes a free pair
+  --settings  the port and the keys; by default the game's own, config/server.dta on its disc
+)";
+
+constexpr uint32_t kDispatchBudgetMs = 50;
+constexpr int64_t kRestNanos = 2 * platform::Clock::kNanosPerMilli;
+
+struct Settings {
+  uint32_t address = 0;
+  uint16_t port = 0;
+  String accessKey;
+  String guestPassword;
+};
+
+Settings ReadSettings() {
+  const String path = OptionStr("settings", platform::DiscFolder() + "/config/server.dta");
+  const auto text = platform::ReadWholeFile(path);
+  const DataArrayPtr file = text ? DataReadText(*text, path) : nullptr;
+  if (!file) Fatal("Cannot read the settings in %s", path);
+
+  const auto address = platform::ParseDottedAddress(OptionStr("address", "127.0.0.1"));
+  const int port = OptionInt("port", file->Find<int>("port"));
+  if (!address || port < 0 || port >= UINT16_MAX) Fatal("Bad address or port\n%s", kUsage);
+  return {*address, static_cast<uint16_t>(port), file->Find<String>("access_key"),
+          file->Find<String>("guest_password")};
+}
+
+void ConfigureMiddleware(const Settings& settings) {
+  static Dideze::BerkeleySocketDriver sDriver(settings.address);
+  Dideze::Socket::SetDriver(&sDriver);
+  Dideze::Core::s_bUsesThreads = false;
+  Dideze::Network::UseCompressionAlgorithm(Dideze::Network::LZo);
+  Dideze::StreamManager::SetSandboxAccessKey(settings.accessKey);
+}
+
+bool Serve(const Settings& settings) {
+  const platform::QuitSignals quit;
+  ConfigureMiddleware(settings);
+  Dideze::BackEndServer server(settings.guestPassword);
+  const String address = platform::FormatDottedAddress(settings.address);
+  if (!server.Listen(settings.port)) {
+    std::fprintf(stderr, "Cannot listen on %s:%u\n", address.c_str(), settings.port);
+    return false;
+  }
+  std::printf("Listening on %s:%u\n", address.c_str(), server.GetPort());
+
+  while (!quit.Received()) {
+    Dideze::Scheduler::SingleThreadDispatch(kDispatchBudgetMs);
+    platform::SleepUntil(platform::Clock::Nanos() + kRestNanos);
+  }
+  return true;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  SystemInit({.arguments = {argv + 1, argv + argc}, .configFile = "", .useDevices = false});
+  const bool success = OptionBool("help") ? std::fputs(kUsage, stdout) >= 0 : Serve(ReadSettings());
+  SystemTerminate();
+  return success ? EXIT_SUCCESS : EXIT_FAILURE;
+}

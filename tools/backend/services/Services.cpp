@@ -1,0 +1,21 @@
+#include "backend/services/Services.h"
+
+#include "backend/BackEndServer.h"
+#include "backend/services/FriendsService.h"
+#include "backend/services/LoginServices.h"
+#include "backend/services/MatchMakingService.h"
+#include "backend/services/MessagingService.h"
+
+namespace Dideze {
+
+void AddServices(BackEndServer& server) {
+  server.AddService<TicketService>();
+  server.AddService<AccountService>();
+  server.AddService<ConnectionService>();
+  server.AddService<NATTraversalService>();
+  server.AddService<SearchService>(server.AddService<MatchMakingService>());
+  server.AddService<FriendsService>();
+  server.AddService<DeliveryService>(server.AddService<MessagingService>());
+}
+
+}  // namespace Dideze
