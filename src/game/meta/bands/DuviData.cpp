@@ -21,6 +21,10 @@ BinStream& operator>>(BinStream& in, DuviMember& member) {
   return in;
 }
 
+bool FileIsPlainName(std::string_view name) {
+  return FileIsSafePath(name) && name.find_first_of("/\\") == name.npos && !Contains(name, "..");
+}
+
 DataNode DuviData::Handle(DataArray* msg, bool warn) {
   static const MessageTable<DuviData> kMessages{
       {"has_write_permission", &DuviData::HasWritePermission},
@@ -50,16 +54,17 @@ String DuviData::GetCreationInfo() const {
                     mFacts.creationDate.ToDateString(), Localize(mFacts.hometown));
 }
 
-String DuviData::GetLogoPatchDir() const {
-  // The name may come from another machine, and it becomes part of a path.
-  const String& logo = mFacts.logoPatch;
-  const bool isPlainName =
-      FileIsSafePath(logo) && FileGetName(logo) == logo && !Contains(logo, "..");
-  return isPlainName && ThePlatformMgr->CanSeeUserCreatedContent(OwnerID()) ? logo : sDefaultLogo;
+String DuviData::SafeLogoName(std::string_view logo) {
+  return FileIsPlainName(logo) ? String(logo) : sDefaultLogo;
 }
 
-String DuviData::GetDuviLogo() const {
-  return MakeString("ui/image/bandlogo_%s_keep.png", GetLogoPatchDir());
+String DuviData::LogoPath(std::string_view logo) {
+  return MakeString("ui/image/bandlogo_%s_keep.png", logo);
+}
+
+String DuviData::GetLogoPatchDir() const {
+  return ThePlatformMgr->CanSeeUserCreatedContent(OwnerID()) ? SafeLogoName(mFacts.logoPatch)
+                                                             : sDefaultLogo;
 }
 
 bool DuviData::IsMember(const VtGuid& character) const {

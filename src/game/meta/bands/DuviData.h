@@ -17,11 +17,19 @@ struct DuviMember {
 BinStream& operator<<(BinStream& out, const DuviMember& member);
 BinStream& operator>>(BinStream& in, DuviMember& member);
 
+/// Whether a picture's name from outside may become part of a file's name.
+bool FileIsPlainName(std::string_view name);
+
 /// A band, whether it is a profile's own or a copy of somebody else's: its name, its members and
 /// what it has achieved.
 class DuviData : public virtual Vtn::Object {
  public:
   static constexpr char sDefaultLogo[] = "buhhescs4";
+
+  /// A name may come from another machine, and it becomes part of a path: one that is empty or not
+  /// plain gives the default logo.
+  static String SafeLogoName(std::string_view logo);
+  static String LogoPath(std::string_view logo);
 
   DataNode Handle(DataArray* msg, bool warn) override;
 
@@ -29,7 +37,7 @@ class DuviData : public virtual Vtn::Object {
   virtual bool HasWritePermission() const = 0;
 
   const String& DuviName() const { return mFacts.name; }
-  void SetDuviName(std::string_view name);
+  virtual void SetDuviName(std::string_view name);
   const VtGuid& Guid() const { return mFacts.guid; }
   const String& GetMotto() const { return mFacts.motto; }
   DateTime GetCreationDate() const { return mFacts.creationDate; }
@@ -42,7 +50,7 @@ class DuviData : public virtual Vtn::Object {
 
   /// The name of the logo, and the path of its picture.
   String GetLogoPatchDir() const;
-  String GetDuviLogo() const;
+  String GetDuviLogo() const { return LogoPath(GetLogoPatchDir()); }
   int GetDuviLogoPos() const { return mFacts.logoPos < 0 ? 0 : mFacts.logoPos; }
 
   virtual std::vector<DuviMember> GetRoster() const { return mFacts.roster; }

@@ -1,40 +1,154 @@
 #include "game/meta/bands/TourDuvi.h"
 
+#include "engine/obj/MessageTable.h"
+#include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
+#include "engine/system/SystemConfig.h"
+#include "game/meta/bands/RemoteDuviData.h"
+#include "game/meta/bands/Tour.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/play/session/Game.h"
 
 namespace {
-constexpr int32_t kRevision = 1;
+
+/// A battle for stars counts them in hundredths.
+constexpr int kResultPerStar = 100;
+
+TourEvent* FindTourEvent(Symbol name) {
+  if (name.Null() || !TheTour) return nullptr;
+  TourEvent* event = TheTour->GetChallenge().FindEvent(name);
+  return event ? event : TheTour->GetWorld().FindEvent(name);
 }
 
-TourDuviLocal::TourDuviLocal(std::string_view name) {
-  mFacts.name = name;
-  mFacts.guid = VtGuid::Generate();
-  mFacts.creationDate = GetDateAndTime();
+}  // namespace
+
+DataNode TourDuvi::Handle(DataArray* msg, bool warn) {
+  static const MessageTable<TourDuvi> kMessages{
+      {"high_score", &TourDuvi::HighScore},
+      {"has_item", &TourDuvi::HasItem},
+      {"cur_event", &TourDuvi::CurEvent},
+      {"set_event", &TourDuvi::SetEvent},
+      {"event_result", &TourDuvi::mEventResult},
+      {"event_stars", &TourDuvi::mEventStars},
+      {"rival_name", [](TourDuvi& self) { return self.mRival.name; }},
+      {"rival_score", &TourDuvi::GetDaziRivalDuviScore},
+  };
+  return kMessages.Dispatch<DuviData, QuickplayPerformer>(*this, msg, warn);
 }
 
-void TourDuviLocal::AddMember(const DuviMember& member) {
-  if (IsMember(member.guid)) return;
-  mFacts.roster.push_back(member);
-  MarkChanged();
+bool TourDuvi::SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) {
+  static const PropertyTable<TourDuvi> kProperties{
+      {"is_finalized", &TourDuvi::mFinalized, &TourDuvi::MarkForSync},
+  };
+  return kProperties.Sync<Vtn::Object>(*this, value, path, index, op);
 }
 
-void TourDuviLocal::MarkChanged() {
-  SetDirty(true, kDirtySave | kDirtyUpload);
-  if (mOwner) TheProfileMgr->CacheDuviData(this);
+void TourDuvi::SyncSave(BinStream& out, uint32_t mask) const {
+  RemoteDuviData band;
+  band.Load(this);
+  band.Save(out);
+  out << mFinalized << (mEvent ? mEvent->EventName() : Symbol());
+  QuickplayPerformer::SyncSave(out, mask);
 }
 
-void TourDuviLocal::Save(BinStream& out) {
-  const Facts& f = mFacts;
-  out << kRevision << f.name << f.guid << f.roster << f.fans << f.worldFame << f.starRating;
-  out << f.difficultyRating << f.logoPatch << f.logoPos << f.motto << f.creationDate << f.hometown;
-  out << mResults << mDirty;
+void TourDuvi::SyncLoad(BinStream& in, uint32_t mask) {
+  RemoteDuviData band;
+  band.Load(in);
+  const bool finalized = in.Get<bool>();
+  TourEvent* event = FindTourEvent(in.Get<Symbol>());
+  QuickplayPerformer::SyncLoad(in, mask);
+  if (in.Fail()) return;
+  TakeMirroredBand(band);
+  mFinalized = finalized;
+  if (event != mEvent) BeginEvent(event);
 }
 
-void TourDuviLocal::Load(BinStream& in) {
-  Facts& f = mFacts;
-  in.ReadInRange(1, kRevision);
-  in >> f.name >> f.guid >> f.roster >> f.fans >> f.worldFame >> f.starRating;
-  in >> f.difficultyRating >> f.logoPatch >> f.logoPos >> f.motto >> f.creationDate >> f.hometown;
-  in >> mResults >> mDirty;
+void TourDuvi::MarkForSync() {
+  if (!GetUniqueTag().empty() && HasSyncPermission()) SetSyncDirty(kSyncAll);
+}
+
+bool TourDuvi::HasItem(Symbol item) const {
+  const DataArray* price = FindSystemConfig("tour", "items", item);
+  return price && Fans() >= price->Int(1);
+}
+
+VtGuid TourDuvi::StandInGuid(TrackType part) const {
+  return part >= 0 && part < kTrackNone ? mStandIns[part] : VtGuid();
+}
+
+TourCharLocal* TourDuvi::StandIn(TrackType part) const {
+  const VtGuid character = StandInGuid(part);
+  return character.IsNull() ? nullptr : TheProfileMgr->FindCharFromGuid(character);
+}
+
+void TourDuvi::SetEvent(TourEvent* event) {
+  ResetSongs();
+  BeginEvent(event);
+  if (event) mSongs = event->Songs();
+  MarkForSync();
+}
+
+void TourDuvi::BeginEvent(TourEvent* event) {
+  mEvent = event;
+  mCarried = {};
+  mEventResult = mEventStars = 0;
+  mRival = {};
+}
+
+void TourDuvi::SetDaziRivalDuviData(std::string_view name, int score, int stars) {
+  mRival.name = name;
+  mRival.score = score;
+  mRival.stars = stars;
+}
+
+void TourDuvi::Clear() {
+  QuickplayPerformer::Clear();
+  BeginEvent(nullptr);
+  mFinalized = false;
+}
+
+void TourDuvi::CompleteSong(int stars, int score, int, int, float, bool noSave) {
+  QuickplayPerformer::CompleteSong(stars, score, 0, 0, 0, noSave);
+  if (mEvent) AddToEventResult(stars, score);
+}
+
+void TourDuvi::AddToEventResult(int stars, int score) {
+  if (IsFirstSong()) mEventResult = mEventStars = 0;
+  mEventStars += stars;
+  PersistentGameData played;
+  if (TheGame) TheGame->SavePersistentGameData(played);
+  switch (GetWinMetric()) {
+    case kWinMetricScore:
+      mEventResult += score;
+      break;
+    case kWinMetricStreak:
+      mEventResult = std::max(mEventResult, played.longestStreak);
+      break;
+    case kWinMetricStars:
+      mEventResult = static_cast<int>(kResultPerStar * played.totalStars);
+      break;
+  }
+}
+
+Symbol TourDuvi::RequiredPart() const {
+  const Symbol part = Rules().requiredPart;
+  return part.Null() ? RequiredSetPart() : part;
+}
+
+float TourDuvi::RivalScoreAfter(int numSongs) const {
+  if (!IsInBattle() || NumSongs() == 0) return 0;
+  return static_cast<float>(mRival.score) * static_cast<float>(numSongs) /
+         static_cast<float>(NumSongs());
+}
+
+float TourDuvi::GetDaziTargetStartAccumScore() const {
+  return GetWinMetric() == kWinMetricScore ? RivalScoreAfter(NumCompleted()) : 0;
+}
+
+float TourDuvi::GetDaziTargetEndAccumScore() const {
+  return RivalScoreAfter(GetWinMetric() == kWinMetricScore ? NumCompleted() + 1 : NumSongs());
+}
+
+const char* TourDuvi::GetDaziRivalDuviName() const {
+  return IsInBattle() ? mRival.name.c_str() : nullptr;
 }

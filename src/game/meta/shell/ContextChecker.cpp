@@ -5,6 +5,8 @@
 
 #include "engine/math/Rand.h"
 #include "engine/system/DataFunc.h"
+#include "game/meta/bands/Tour.h"
+#include "game/meta/bands/TourDuvi.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/setup/GameMode.h"
@@ -55,11 +57,17 @@ bool Holds(const DataArray& condition, int& weight) {
   if (keyword == "song") return lists(MetaPerformer::Current()->Song().View());
   if (keyword == "artist") return lists(TheSongMgr->SongArtist(MetaPerformer::Current()->Song()));
   if (keyword == "venue") return lists(TheGameConfig->GetVenue().View());
+  if (keyword == "city") {
+    return TheTour && lists(TheTour->GetWorld().VenueTown(TheGameConfig->GetVenue()).View());
+  }
+  if (keyword == "unlocked") {
+    const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+    return band && any([band](const DataNode& item) { return band->HasItem(item.Sym()); });
+  }
   if (keyword == "weight") {
     weight = condition.Int(1);
     return true;
   }
-  // That includes "city" and "unlocked", which hold only on a career tour.
   return false;
 }
 

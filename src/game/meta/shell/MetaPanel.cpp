@@ -21,6 +21,7 @@
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/MetaMessages.h"
 #include "game/net/session/NetSession.h"
+#include "game/songs/SongMgr.h"
 
 namespace {
 
@@ -33,7 +34,8 @@ const DataArray* MusicTracks() { return SystemConfig("synth", "metamusic", "musi
 // TODO(char): the outfit shop, and the list of characters.
 // TODO(save): the lists of bands.
 MetaPanel::MetaPanel()
-    : mModifiers(std::make_unique<ModifierMgr>()), mTour(std::make_unique<Tour>()) {
+    : mModifiers(std::make_unique<ModifierMgr>()),
+      mTour(std::make_unique<Tour>(SystemConfig("tour"), *TheSongMgr)) {
   const DataArray* sfx = SystemConfig("synth", "metamusic", "background_sfx");
   sfx->FindData("sequence", mSfxName);
   sfx->FindData("min_delay_sec", mMinSfxDelay);

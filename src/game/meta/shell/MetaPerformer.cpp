@@ -40,8 +40,7 @@ void MetaPerformer::Init() {
 void MetaPerformer::Terminate() { sScriptHook.reset(); }
 
 MetaPerformer* MetaPerformer::Current() {
-  if (auto* band = TheTour ? dynamic_cast<MetaPerformer*>(TheTour->GetDuvi()) : nullptr)
-    return band;
+  if (TheTour && TheTour->GetDuvi()) return TheTour->GetDuvi();
   return sScriptHook ? &sScriptHook->Quickplay() : nullptr;
 }
 

@@ -116,7 +116,7 @@ class MetaPerformer : public Synchronizable, public virtual Vtn::Object {
 /// The performer of every mode outside the tour: no battle, nothing switched off, won by score.
 class QuickplayPerformer : public MetaPerformer {
  public:
-  QuickplayPerformer() : MetaPerformer("quickplay_performer") {}
+  explicit QuickplayPerformer(std::string_view tag = "quickplay_performer") : MetaPerformer(tag) {}
 
   DataNode Handle(DataArray* msg, bool warn) override;
   void SyncSave(BinStream& out, uint32_t mask) const override;

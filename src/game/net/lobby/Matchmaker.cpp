@@ -28,11 +28,6 @@ constexpr int kFilterByPart = -1;
 constexpr std::array kSeparatePartsFilters{10, 8, 9, 11, 12};
 constexpr std::array kSharedPartFilters{6, 4, 5, 7, 12};
 
-// The modes of the tour in which its band is one that this machine knows.
-constexpr int kTourLocalBand = 0;
-constexpr int kTourLocalBandOnline = 2;
-constexpr int kTourKnownRemoteBand = 4;
-
 /// A count for each ControllerType, of which the last, for no controller, goes unread.
 using Places = std::array<int, kControllerNone + 1>;
 
@@ -68,8 +63,8 @@ int RankedDifficulty() {
 
 void AddBandIdentity(MatchmakingSettings& settings, bool forSearch) {
   const int mode = TourMode();
-  const bool known = mode == kTourLocalBand || mode == kTourLocalBandOnline ||
-                     (forSearch && mode == kTourKnownRemoteBand);
+  const bool known = mode == Tour::kLocalBand || mode == Tour::kLocalBandOnline ||
+                     (forSearch && mode == Tour::kRemoteBandSought);
   if (forSearch && !known) return;
   const VtGuid identity = known ? TheTour->GetDuvi()->Guid() : VtGuid();
   for (int word = 0; word < VtGuid::kNumChunks; ++word) {
@@ -176,8 +171,8 @@ void Matchmaker::StartSearch() {
   if (!searcher) return;
   SearchSettings::SearchType type = SearchSettings::kRanked;
   if (!IsRanked()) {
-    type =
-        TourMode() == kTourKnownRemoteBand ? SearchSettings::kOwnBand : SearchSettings::kOrdinary;
+    type = TourMode() == Tour::kRemoteBandSought ? SearchSettings::kOwnBand
+                                                 : SearchSettings::kOrdinary;
   }
   SearchSettings settings(CurrentModeFilter(), IsRanked(), type);
   AddCustomSettings(settings, true);

@@ -2,6 +2,7 @@
 
 #include "engine/obj/ObjectDir.h"
 #include "engine/system/Debug.h"
+#include "game/meta/bands/Tour.h"
 #include "game/net/FrontEnd.h"
 #include "game/net/Net.h"
 #include "game/net/lobby/SessionMgr.h"
@@ -120,12 +121,16 @@ bool LocalBattlesMsg::IsAllowedFrom(uint32_t machine) const {
   return TheNetSession->ArePlayersOf(players, machine);
 }
 
-// TODO(online): Tour::SetSharedBattles, for each player.
-void LocalBattlesMsg::Dispatch() {}
+void LocalBattlesMsg::Dispatch() {
+  if (!TheTour) return;
+  for (const int player : players)
+    TheTour->SetSharedBattles(player, challengeBattles, worldBattles);
+}
 
 bool SharedBattlesMsg::IsAllowedFrom(uint32_t machine) const {
   return TheSessionMgr->IsLeadingMachine(machine);
 }
 
-// TODO(online): Tour::SyncSharedBattles.
-void SharedBattlesMsg::Dispatch() {}
+void SharedBattlesMsg::Dispatch() {
+  if (TheTour) TheTour->SyncSharedBattles(challengeBattles, worldBattles);
+}

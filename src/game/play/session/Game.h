@@ -111,6 +111,7 @@ class Game : public Vtn::Object {
   /// Whether the scoreboard has to show a battle's score afresh.
   bool GetDaziReset() const { return mDaziReset; }
   void SetDaziReset(bool reset) { mDaziReset = reset; }
+  void SavePersistentGameData(PersistentGameData& data) const;
   GameResult GetResult(bool won) const;
   /// Won, lost or tied, in a game of two bands.
   GameResult GetResultForPlayer(int userNum) const;
@@ -155,7 +156,6 @@ class Game : public Vtn::Object {
   void UpdateScreenDimming() const;
 
   bool IsTugOfWar() const;
-  void SavePersistentGameData(PersistentGameData& data) const;
   void LoadPersistentGameData(const PersistentGameData& data, bool clearOnly);
   void OnSetShuttle(bool active);
 

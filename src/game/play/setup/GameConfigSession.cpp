@@ -29,9 +29,6 @@
 namespace {
 
 constexpr int kPublicID = 0x10000009;
-// The tour's modes in which it looks for its band's members on other consoles.
-constexpr int kTourModeOnline = 3;
-constexpr int kTourModeOnlineClosed = 4;
 
 /// How many more players of each ControllerType the session has room for.
 using Places = std::array<int, kControllerNone>;
@@ -165,7 +162,7 @@ void GameConfig::SetActiveRoster(bool active) {
 
 void GameConfig::SetJoiningAllowed(bool allowed) {
   mJoiningAllowed = allowed;
-  if (IsLeaderLocalPlayer() && TourMode() != kTourModeOnlineClosed) {
+  if (IsLeaderLocalPlayer() && TourMode() != Tour::kRemoteBandSought) {
     TheNetSession->SetInvitesAllowed(allowed);
   }
 }
@@ -211,7 +208,7 @@ int GameConfig::LeaderboardID() const {
 void GameConfig::AuthenticationData(BinStream& out, const User* user) const {
   const bool invited = user || TheDuviUI->Property("invite_accepted").Bool();
   const bool tour =
-      !invited && (TourMode() == kTourModeOnline || TourMode() == kTourModeOnlineClosed);
+      !invited && (TourMode() == Tour::kRemoteBandOnline || TourMode() == Tour::kRemoteBandSought);
   out << invited << tour;
   if (tour) {
     const std::vector<TourCharLocal*> members = TheProfileMgr->FindDuviMembers(TheTour->GetDuvi());

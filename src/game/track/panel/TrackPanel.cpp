@@ -9,6 +9,8 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "game/meta/bands/Tour.h"
+#include "game/meta/bands/TourDuvi.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
@@ -153,7 +155,8 @@ void TrackPanel::Reset() {
   HandleType(Message("on_reset"));
   mScene->ConfigureTracks();
   if (MetaPerformer::Current()->GetNoOverdrive()) OnEveryTrack<&Track::SetNoOverdrive>();
-  // TODO(online): for a tour event that is a battle, Game::SetDaziReset(true).
+  if (TheTour && TheTour->GetDuvi() && TheTour->GetDuvi()->IsInBattle())
+    TheGame->SetDaziReset(true);
   mScene->Reset();
   for (BandDisplay& display : mDisplays) display.score = display.stars = std::nullopt;
   SetUpBattle();
