@@ -66,6 +66,9 @@ class CompositeCharacter : public Character {
   void Exit() override;
   void Mats(std::vector<RndMat*>& mats) override;
 
+  /// While it is frozen, Poll does nothing.
+  void SetFrozen(bool frozen) { mFrozen = frozen; }
+
   // Looks
 
   /// "OutfitLoader.outfit", or null.
