@@ -9,6 +9,8 @@ constexpr char kUsage[] = R"(Usage: duvi [OPTION]...
   --fullscreen           start in full screen (F11 switches)
   --width N --height N   the size of the window
   --language CODE        the language of the texts
+  --server HOST[:PORT]   go online, through the duvi-backend there
+  --name NAME            what other players call you
   --disc FOLDER          read the game's data from there
   --user_folder FOLDER   keep saves and songs there
   --config FILE          another top configuration file

@@ -20,7 +20,8 @@ struct Heap {
   std::atomic<int64_t> used = 0;
 };
 
-constinit std::array<Heap, 2> sHeaps{{{"main", 1024 * kMegabyte}, {"fast", 256 * kMegabyte}}};
+constinit std::array<Heap, 3> sHeaps{
+    {{"main", 1024 * kMegabyte}, {"fast", 256 * kMegabyte}, {"server_login", 4 * kMegabyte}}};
 thread_local std::vector<int> sHeapStack;
 
 /// Lies just before each block.

@@ -4,7 +4,7 @@
 #include <string_view>
 
 // Heaps are names and counters over malloc: they say where raw buffers go and limit nothing.
-// There are two, "main" and "fast". Every function is safe on any thread.
+// They are "main", "fast" and "server_login". Every function is safe on any thread.
 
 /// A block charged to this thread's current heap. `align` is a power of two, or 0 for malloc's.
 void* MemAlloc(size_t size, size_t align = 0);

@@ -4,11 +4,12 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/user/User.h"
 #include "engine/os/user/UserMgr.h"
-#include "game/net/BackEnd.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/messages/NetMessenger.h"
 #include "game/net/peer/MiddlewareHost.h"
 #include "game/net/peer/NetworkEmulator.h"
+#include "game/net/search/SessionSearcher.h"
+#include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/SyncStore.h"
 
@@ -28,7 +29,6 @@ void NotifySessionUserReady(int user, bool) {
 void Net::Init() {
   TheNet = new Net;
   SetUserReadyCallbackFunction(NotifySessionUserReady);
-  // TODO(online): the login server and the searcher (SetBackEnd), and the voice codec and channel.
 }
 
 void Net::Terminate() {
@@ -45,7 +45,9 @@ Net::Net()
       mMiddleware(std::make_unique<MiddlewareHost>()),
       mEmulator(std::make_unique<NetworkEmulator>()),
       mSyncStore(std::make_unique<SyncStore>()),
-      mSession(NetSession::New()) {
+      mServer(std::make_unique<Server>()),
+      mSession(NetSession::New()),
+      mSearcher(SessionSearcher::New()) {
   SetName("net", ObjectDir::sMainDir);
   mLog.SetActive(true);
 }
@@ -55,7 +57,7 @@ Net::~Net() = default;
 DataNode Net::Handle(DataArray* msg, bool warn) {
   static const MessageTable<Net> kMessages{{"toggle_logging", &Net::ToggleLogging}};
   DataNode result = kMessages.Dispatch<>(*this, msg, false);
-  if (result.IsUnhandled() && mSearcher) result = mSearcher->Handle(msg, false);
+  if (result.IsUnhandled()) result = mSearcher->Handle(msg, false);
   if (result.IsUnhandled()) result = mSession->Handle(msg, false);
   if (result.IsUnhandled() && warn) ReportUnhandled(this, msg);
   return result;
@@ -66,19 +68,15 @@ void Net::Poll() {
   mMessenger->Poll();
   mSyncStore->Poll();
   mSession->Poll();
-  if (mSearcher) mSearcher->Poll();
-  if (mServer) mServer->Poll();
+  mSearcher->Poll();
+  mServer->Poll();
 }
 
 User* Net::GetUser(int player) { return TheUserMgr->GetUser(player); }
 
-void Net::SetBackEnd(std::unique_ptr<Server> server, std::unique_ptr<SessionSearcher> searcher) {
-  mSearcher = std::move(searcher);
-  mServer = std::move(server);
+void Net::SetGameData(NetGameData* data) {
+  mGameData = data;
+  if (data) mSearcher->AllocateNetSearchResults();
 }
 
-bool Net::IsServerConnected() const { return mServer && mServer->IsConnected(); }
-
-void Net::LogoutServer() {
-  if (mServer) mServer->Logout();
-}
+bool Net::IsServerConnected() const { return mServer->IsConnected(); }

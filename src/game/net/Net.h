@@ -16,9 +16,9 @@ class SessionSearcher;
 class SyncStore;
 class User;
 
-/// The root of the network layer: it runs the middleware, and owns the session and all that carries
-/// its messages. Scripts know it as "net". Even a game on one machine is a session, so every game
-/// needs it.
+/// The root of the network layer: it runs the middleware, and owns the session, all that carries
+/// its messages, and the login and the search that lead to other machines. Scripts know it as
+/// "net". Even a game on one machine is a session, so every game needs it.
 class Net : public Vtn::Object {
  public:
   /// Makes TheNet, TheNetMessageFactory, TheNetMessenger, TheSyncStore and TheNetSession from the
@@ -35,17 +35,14 @@ class Net : public Vtn::Object {
 
   /// Null until the game has described itself, which it must before a session is made.
   NetGameData* GetGameData() const { return mGameData; }
-  void SetGameData(NetGameData* data) { mGameData = data; }
+  void SetGameData(NetGameData* data);
 
   /// Null for a number that is no seat.
   static User* GetUser(int player);
 
-  /// Connects the online service. Without it, nobody is logged in and nothing is found.
-  void SetBackEnd(std::unique_ptr<Server> server, std::unique_ptr<SessionSearcher> searcher);
-  bool IsServerConnected() const;
-  void LogoutServer();
-  /// Null without the online service.
+  Server* GetServer() const { return mServer.get(); }
   SessionSearcher* GetSearcher() const { return mSearcher.get(); }
+  bool IsServerConnected() const;
 
   /// For diagnostics, while it is active.
   LogFile& NetLog() { return mLog; }

@@ -55,12 +55,6 @@ String PlatformMgr::ConvertUsername(std::string_view name) {
   return String(name.substr(0, name.find(';')));
 }
 
-void PlatformMgr::SetConnected(bool connected) {
-  if (std::exchange(mConnected, connected) != connected) {
-    Export(ConnectionStatusChangedMsg(connected));
-  }
-}
-
 void PlatformMgr::SetHomeMenuActive(bool active) {
   if (std::exchange(mHomeMenuActive, active) != active) Export(UIChangedMsg(active));
 }
@@ -82,12 +76,21 @@ void PlatformMgr::SetDiscError(bool error) {
 }
 
 DataNode PlatformMgr::Handle(DataArray* msg, bool warn) {
+  using enum OnlineService::Friendship;
   static const MessageTable<PlatformMgr> kMessages{
       {"is_signed_in", &PlatformMgr::IsSignedIn},
       {"is_user_signed_in",
        [](PlatformMgr& self, User* user) { return self.IsUserSignedIn(user); }},
       {"get_name", &PlatformMgr::GetName},
       {"is_connected", &PlatformMgr::IsConnected},
+      {"is_online_available", &PlatformMgr::IsOnlineAvailable},
+      {"connect", &PlatformMgr::OpenNintendoConnection},
+      {"get_friend_key", &PlatformMgr::GetFriendKey},
+      {"add_friend", &PlatformMgr::ChangeFriendship<kAdd>},
+      {"accept_friend", &PlatformMgr::ChangeFriendship<kAccept>},
+      {"decline_friend", &PlatformMgr::ChangeFriendship<kDecline>},
+      {"remove_friend", &PlatformMgr::ChangeFriendship<kRemove>},
+      {"accept_invite", &PlatformMgr::AcceptInvite},
       {"is_guide_showing", &PlatformMgr::IsGuideShowing},
       {"is_confirm_cancel_swapped", &PlatformMgr::IsConfirmCancelSwapped},
   };

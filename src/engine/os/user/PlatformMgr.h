@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "engine/obj/MsgSource.h"
+#include "engine/os/user/OnlineService.h"
 
 class OnlineID;
 class User;
@@ -16,6 +18,7 @@ class PlatformMgr : public MsgSource {
   /// `discFile` is what VerifyDisc reads; with none, the disc is taken to be there.
   static void Init(std::string_view discFile);
   static void Terminate();
+  ~PlatformMgr() override;
   void Poll();
 
   // Accounts. Pad 0 starts out signed in. A null user, or one without a pad, has no account.
@@ -39,14 +42,57 @@ class PlatformMgr : public MsgSource {
   bool CanSeeUserCreatedContent(const OnlineID*) const { return true; }
 
   // The network
-  // TODO(online): friends, messages, invitations, name look-ups and the back end's user name.
 
   bool IsEthernetCableConnected() const { return true; }
   bool IsConnected() const { return mConnected; }
   void SetConnected(bool connected);
+  /// Whether an online service has been named. Without one, the connection does not open.
+  bool IsOnlineAvailable() const { return mOnline && mOnline->IsAvailable(); }
+  /// While the connection is open, the game logs in to the service. True when it is open now.
+  bool OpenNintendoConnection();
+  void CloseNintendoConnection() { SetConnected(false); }
   /// Whether the game mode cannot go on without the network.
   bool IsOnlinePlayRequired() const { return mOnlinePlayRequired; }
   void SetOnlinePlayRequired(bool required) { mOnlinePlayRequired = required; }
+
+  /// Starts to look up a host, in place of any other.
+  void DoDNSLookup(std::string_view host);
+  /// False while that takes. The address is dotted, and empty for a host that is unknown.
+  bool FinishDNSLookup(String& address);
+
+  // The online service. Each call does nothing, or is false, while the machine is logged out.
+
+  using FriendType = OnlineService::FriendType;
+
+  /// The service is lent; null takes it back.
+  void SetOnlineService(OnlineService* service) { mOnline = service; }
+  /// The name of the login. Show only what ConvertUsername leaves of it.
+  String GetUsernameFull() const { return mOnline ? mOnline->LoginName() : ""; }
+  /// That, or else the pad's own name.
+  String GetNameForLocalLB(int pad) const;
+  /// What another player needs in order to add this machine's as a friend.
+  String GetFriendKey() const { return mOnline ? mOnline->FriendKey() : ""; }
+
+  /// In a later frame, these append to the vector and send the requester, who owns it,
+  /// "platform_mgr_op_complete". A second call for the same vector replaces the first.
+  bool EnumerateFriends(int pad, std::vector<Friend>& friends, Vtn::Object* requester,
+                        FriendType type = OnlineService::kAllFriends);
+  bool EnumerateMessages(int pad, std::vector<OnlineMessage>& messages, Vtn::Object* requester);
+
+  /// False too for a text that is no friend key.
+  template <OnlineService::Friendship kChange>
+  bool ChangeFriendship(std::string_view friendKey) {
+    return mOnline && mOnline->ChangeFriendship(kChange, friendKey);
+  }
+
+  void DeleteMessage(uint32_t id);
+  /// Sends an invitation to the gathering whose id is in the attachment. The texts are UTF-8.
+  void SendMsg(const Friend& to, std::string_view subject, std::string_view body,
+               BinStream& attachment);
+  /// Whether one has come since the last call.
+  bool InviteReceived() { return mOnline && mOnline->TakeNewMessage(); }
+  /// Announces "invite_accepted" for what follows the ";" of an invitation's body.
+  void AcceptInvite(std::string_view gatheringID);
 
   // The system's own menu, over the game
 
@@ -68,7 +114,9 @@ class PlatformMgr : public MsgSource {
   DataNode Handle(DataArray* msg, bool warn) override;
 
  private:
-  explicit PlatformMgr(std::string_view discFile) : mDiscFile(discFile) {}
+  class NameLookup;
+
+  explicit PlatformMgr(std::string_view discFile);
 
   bool ReadNextDiscSample();
 
@@ -76,6 +124,9 @@ class PlatformMgr : public MsgSource {
   uint32_t mSigninChangedMask = 0;
   bool mConnected = false;
   bool mOnlinePlayRequired = false;
+  OnlineService* mOnline = nullptr;
+  String mLookedUp;
+  std::unique_ptr<NameLookup> mLookup;  ///< Null when that needs no name server.
   bool mHomeMenuActive = false;
   bool mScreenSaver = false;
   bool mDiscError = false;

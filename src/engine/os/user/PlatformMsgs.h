@@ -47,3 +47,16 @@ struct PlatformMgrOpCompleteMsg : Message {
 
   bool Success() const { return Data()->Bool(2); }
 };
+
+/// From the platform manager, the gathering that a player has been invited to. From the session
+/// searcher, which looks that up, whether it has failed to find it.
+struct InviteAcceptedMsg : Message {
+  static constexpr char kType[] = "invite_accepted";
+  using Message::Message;
+  InviteAcceptedMsg(int pad, uint32_t gatheringID, bool failed)
+      : Message(kType, pad, gatheringID, failed) {}
+
+  int PadNum() const { return Data()->Int(2); }
+  uint32_t GatheringID() const { return Data()->Int(3); }
+  bool Failed() const { return Data()->Bool(4); }
+};

@@ -4,6 +4,7 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
+#include "engine/os/user/PlatformMgr.h"
 #include "engine/system/Locale.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
@@ -80,7 +81,7 @@ void PassiveMessenger::Poll() {
   if (mSinceBroadcast.Running() && mSinceBroadcast.Ms() >= kBroadcastPauseMs) {
     mSinceBroadcast.Stop();
   }
-  // TODO(online): TriggerGameInviteReceivedMsg when the platform has had an invitation.
+  if (ThePlatformMgr->InviteReceived()) TriggerGameInviteReceivedMsg();
 }
 
 void PassiveMessenger::TriggerMemberJoinFailedMsg() {

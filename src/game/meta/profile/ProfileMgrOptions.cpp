@@ -13,6 +13,8 @@
 #include "engine/synth/sequence/FxSend.h"
 #include "engine/system/SystemConfig.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/net/Net.h"
+#include "game/net/server/Server.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/setup/GameMode.h"
@@ -50,6 +52,15 @@ void SetFader(std::string_view name, float db) {
 
 Mic* MicOf(const DuviUser* user) {
   return user && user->GetPadNum() >= 0 ? TheSynth->GetMic(user->GetPadNum()) : nullptr;
+}
+
+/// A login under a chosen name ends when the saved options have none.
+void AdoptSavedUsername(const String& name) {
+  if (!TheNet) return;
+  Server& server = *TheNet->GetServer();
+  const String before = server.GetUsername();
+  server.SetUsername(name);
+  if (name.empty() && server.IsConnected() && server.GetUsername() != before) server.Logout();
 }
 
 }  // namespace
@@ -142,7 +153,7 @@ void ProfileMgr::LoadGlobalOptions(BinStream& in) {
   if (version >= 1) mSlotOptions = slots;
   for (GameplayOptions& options : mSlotOptions) options.ClearChanged();
   mOptionsChanged = false;
-  // TODO(online): the server takes the name, and logs out if there is none.
+  AdoptSavedUsername(mOptions.username);
   PushAllOptions();
 }
 
@@ -213,7 +224,7 @@ void ProfileMgr::SetSyncPresetIx(int preset) {
 void ProfileMgr::SetUsername(std::string_view name) {
   mOptions.username = name;
   mOptionsChanged = true;
-  // TODO(online): the server takes the name.
+  if (TheNet) TheNet->GetServer()->SetUsername(name);
 }
 
 bool ProfileMgr::GetPlayedBefore(int controllerType) const {

@@ -18,9 +18,9 @@
 #include "game/meta/overlays/PassiveMessagesPanel.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/shell/InputMgr.h"
-#include "game/net/BackEnd.h"
 #include "game/net/Net.h"
 #include "game/net/lobby/SessionMgr.h"
+#include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/NetSync.h"
 #include "game/play/session/Game.h"
@@ -61,7 +61,7 @@ DuviUI::DuviUI() {
   SetTypeDef(SystemConfig("ui", "duvi_ui"));
   TheNetSession->AddSink(this, RemotePlayerLeftMsg::kType);
   TheNetSession->AddSink(this, ProcessedJoinRequestMsg::kType);
-  if (SessionSearcher* searcher = TheNet->GetSearcher()) searcher->AddSink(this, "invite_accepted");
+  TheNet->GetSearcher()->AddSink(this, "invite_accepted");
   ThePlatformMgr->AddSink(this, ConnectionStatusChangedMsg::kType);
   ThePlatformMgr->AddSink(this, DiskErrorMsg::kType);
 }

@@ -10,11 +10,11 @@
 #include "engine/ui/UIScreen.h"
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuvi.h"
-#include "game/net/BackEnd.h"
 #include "game/net/FrontEnd.h"
 #include "game/net/Net.h"
 #include "game/net/NetGameData.h"
 #include "game/net/lobby/SessionMgr.h"
+#include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUser.h"
@@ -79,7 +79,7 @@ Matchmaker::Matchmaker()
   SetName("matchmaker", ObjectDir::sMainDir);
   TheNetSession->AddSink(this, JoinResultMsg::kType);
   TheGameMode->AddSink(this, ModeChangedMsg::kType);
-  if (SessionSearcher* searcher = TheNet->GetSearcher()) searcher->AddSink(this, "search_finished");
+  TheNet->GetSearcher()->AddSink(this, SessionSearcher::kSearchFinished);
 }
 
 DataNode Matchmaker::Handle(DataArray* msg, bool warn) {
@@ -87,7 +87,7 @@ DataNode Matchmaker::Handle(DataArray* msg, bool warn) {
       {"is_finding", &Matchmaker::IsFinding},
       {"cancel_find", &Matchmaker::CancelFind},
       {"set_channel", &Matchmaker::SetChannel},
-      {"search_finished", &Matchmaker::OnSearchFinished},
+      {SessionSearcher::kSearchFinished, &Matchmaker::OnSearchFinished},
       {"find_players", &Matchmaker::OnFindPlayers},
       {"update_matchmaking_settings", &Matchmaker::UpdateMatchmakingSettings},
       {JoinResultMsg::kType, &Matchmaker::OnJoinResult},
@@ -167,8 +167,6 @@ void Matchmaker::FindPlayers(bool hostOnly, bool searchOnly) {
 
 void Matchmaker::StartSearch() {
   mNextSearchMs.reset();
-  SessionSearcher* searcher = TheNet->GetSearcher();
-  if (!searcher) return;
   SearchSettings::SearchType type = SearchSettings::kRanked;
   if (!IsRanked()) {
     type = TourMode() == Tour::kRemoteBandSought ? SearchSettings::kOwnBand
@@ -176,7 +174,7 @@ void Matchmaker::StartSearch() {
   }
   SearchSettings settings(CurrentModeFilter(), IsRanked(), type);
   AddCustomSettings(settings, true);
-  searcher->StartSearching(TheNetSession->GetLocalHost(), settings);
+  TheNet->GetSearcher()->StartSearching(TheNetSession->GetLocalHost(), settings);
 }
 
 void Matchmaker::Poll() {
@@ -189,7 +187,7 @@ void Matchmaker::Poll() {
 }
 
 void Matchmaker::OnSearchFinished() {
-  if (!mFinding || !TheNet->GetSearcher()) return;
+  if (!mFinding) return;
   if (!TheNetSession->IsLocal()) return mNextSearchMs.reset();
   if (NetSearchResult* result = TheNet->GetSearcher()->GetNextResult()) {
     TheNetSession->Join(result);
@@ -219,7 +217,7 @@ void Matchmaker::CancelFind() {
   mSearchClock = {};
   SessionSettings& settings = TheNetSession->Settings();
   if (settings.HasSyncPermission()) settings.SetPublic(false);
-  if (SessionSearcher* searcher = TheNet->GetSearcher()) searcher->StopSearching();
+  TheNet->GetSearcher()->StopSearching();
   UpdateUI();
 }
 

@@ -7,6 +7,7 @@
 #include "game/net/Net.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/NetMessageFactory.h"
+#include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/player/Player.h"
 #include "game/play/setup/GameConfig.h"
@@ -109,7 +110,7 @@ void SharedSongsMsg::Dispatch() {
   if (oversized) {
     front_end::TriggerEvent("lost_connection");
     TheNetSession->Disconnect(false);
-    TheNet->LogoutServer();
+    TheNet->GetServer()->Logout();
   }
   TheSongMgr->SyncSharedSongs(songs);
   ReportNoSongSyncPanel(*this);

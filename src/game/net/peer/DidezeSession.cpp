@@ -4,17 +4,15 @@
 #include "engine/system/CriticalSection.h"
 #include "engine/system/Debug.h"
 #include "game/net/messages/NetMessenger.h"
-#include "game/net/peer/MessageBroker.h"
+#include "game/net/peer/Declarations.h"
 #include "middleware/core/CallContext.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/store/IteratorOverDOs.h"
 #include "middleware/replication/ObjDupProtocol.h"
-#include "middleware/session/ProcessAuthentication.h"
 #include "middleware/session/ProductFacade.h"
 #include "middleware/session/Session.h"
 #include "middleware/session/SessionClock.h"
 #include "middleware/session/Station.h"
-#include "middleware/session/discovery/LANSessionDiscovery.h"
 
 using Dideze::DuplicatedObject;
 using Dideze::Scheduler;
@@ -31,12 +29,6 @@ struct Teardown {
 };
 
 std::unique_ptr<Teardown> sTeardown;
-
-void InitDOClasses() {
-  Dideze::ProcessAuthentication::SetTitle("Kestrova");
-  // TODO(online): the declarations of the services and of voice, around this one.
-  MessageBroker::RegisterDeclarations();
-}
 
 // A session that listens can be joined. One that does not needs no port, and so no network.
 void CreateSession() {
@@ -85,9 +77,7 @@ class DidezeSession::VuvUCallback : public Dideze::OperationCallback {
 DidezeSession::DidezeSession(bool create) : mCallback(std::make_unique<VuvUCallback>()) {
   FinishDeleting();
   ScopedCS lock(Scheduler::SystemLock());
-  // Discovery listens on a fixed port, which a machine that is offline has no business opening.
-  Dideze::LANSessionDiscovery::s_bEnabled = ThePlatformMgr->IsConnected();
-  mFacade = std::make_unique<Dideze::VuvU>(InitDOClasses);
+  mFacade = std::make_unique<Dideze::VuvU>(Dideze::InitDOClasses);
   DuplicatedObject::GetOperationManager()->RegisterCallback(mCallback.get());
   if (create) CreateSession();
 }

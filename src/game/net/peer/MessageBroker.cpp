@@ -1,25 +1,16 @@
 #include "game/net/peer/MessageBroker.h"
 
+#include "game/net/peer/Declarations.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/calls/RMCContext.h"
-#include "middleware/rmc/DDLDeclarations.h"
 #include "middleware/session/Session.h"
 #include "middleware/session/Station.h"
 
-using Dideze::DDLDeclarations;
+using Dideze::gMessageBroker;
 using Dideze::RMCContext;
 using Dideze::Station;
 
 namespace {
-
-constinit Dideze::WKHandle gMessageBroker;
-
-constinit DDLDeclarations g_ddlVeltranoGame{
-    DDLDeclarations::kUserSet, [] {
-      MessageBroker::InitDOClass(DDLDeclarations::ReserveClassIDs(2) + 1);
-      gMessageBroker.Init(MessageBroker::s_uiClassID);
-      // TODO(online): the voice channel's handle.
-    }};
 
 void CreateMessageBroker() {
   if (MessageBroker* broker = MessageBroker::CreateWellKnown(gMessageBroker)) broker->Publish();
@@ -34,10 +25,7 @@ void MessageBroker::Init() {
 
 void MessageBroker::Terminate() {
   Dideze::Session::UnregisterWellKnownDOsFactory(CreateMessageBroker);
-  g_ddlVeltranoGame.Withdraw();
 }
-
-void MessageBroker::RegisterDeclarations() { g_ddlVeltranoGame.RegisterIfRequired(); }
 
 void MessageBroker::Declare(Dideze::DOClass& broker) {
   broker.Describe("MessageBroker", Dideze::DOClass::kGlobal);

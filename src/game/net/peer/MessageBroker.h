@@ -13,8 +13,6 @@ class MessageBroker : public Dideze::ReplicatedClass<MessageBroker> {
   static void Init();
   static void Terminate();
 
-  /// For the start of each of the middleware's facades.
-  static void RegisterDeclarations();
   static void Declare(Dideze::DOClass& broker);
 
   MessageBroker() { TheNetMessenger->Open(); }

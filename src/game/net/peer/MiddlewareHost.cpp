@@ -3,14 +3,19 @@
 #include "engine/system/DataConvert.h"
 #include "engine/system/Memory.h"
 #include "engine/system/SystemConfig.h"
+#include "game/net/peer/Declarations.h"
 #include "game/net/peer/MessageBroker.h"
 #include "middleware/base/Log.h"
 #include "middleware/base/MemoryManager.h"
 #include "middleware/core/Core.h"
 #include "middleware/core/Scheduler.h"
+#include "middleware/session/Session.h"
+#include "middleware/session/discovery/LANSessionDiscovery.h"
 #include "middleware/transport/Network.h"
 #include "middleware/transport/RootTransport.h"
 #include "middleware/transport/Stream.h"
+#include "middleware/voice/GSMCodec.h"
+#include "middleware/voice/VoiceChannel.h"
 #include "platform/machine/Clock.h"
 #include "platform/machine/Thread.h"
 
@@ -21,8 +26,32 @@ namespace {
 constexpr uint32_t kDispatchBudgetMs = 4;
 constexpr int64_t kRestNanos = 5 * Clock::kNanosPerMilli;
 
-// TODO(online): charge the heap "server_login" during a login.
-void* DidezeAlloc(size_t size) { return MemAlloc(size); }
+constexpr int kLoginHeapMargin = 32;
+
+constexpr uint8_t kVoiceCodecID = 0;
+constexpr uint32_t kVoicePacketMs = 20;
+constexpr uint32_t kVoiceSendsPerSecond = 10;
+
+std::atomic<bool> sUsesLoginHeap = false;
+
+void* DidezeAlloc(size_t size) {
+  if (!sUsesLoginHeap) return MemAlloc(size);
+  const int heap = MemFindHeap("server_login");
+  const bool fits =
+      static_cast<size_t>(MemFreeBlockStats(heap).largestBytes) > size + kLoginHeapMargin;
+  MemPushHeap(fits ? heap : kNoHeap);
+  void* block = MemAlloc(size);
+  MemPopHeap();
+  return block;
+}
+
+void CreateVoiceChannel() {
+  Dideze::VoiceChannel* channel = Dideze::VoiceChannel::CreateWellKnown(Dideze::gVoiceChannel);
+  if (!channel) return;
+  channel->SetCodecID(kVoiceCodecID);
+  channel->SetTransmissionFrequency(kVoiceSendsPerSecond);
+  channel->Publish();
+}
 
 void DidezeUserThread(platform::Thread& thread) {
   while (thread.Rest(kRestNanos)) {
@@ -38,8 +67,9 @@ void ConfigureTimeouts(const DataArray* config) {
 
 }  // namespace
 
-struct MiddlewareHost::NetworkUse {
-  Dideze::Network::Use use;
+struct MiddlewareHost::Resources {
+  Dideze::Network::Use network;
+  Dideze::GSMCodec codec{kVoicePacketMs};
 };
 
 MiddlewareHost::MiddlewareHost() {
@@ -47,8 +77,12 @@ MiddlewareHost::MiddlewareHost() {
   Dideze::EventLog::GetInstance()->SetLogLevel(Dideze::EventLog::Warning);
   Dideze::Core::s_bUsesThreads = false;
   Dideze::Network::UseCompressionAlgorithm(Dideze::Network::LZo);
-  mNetwork = std::make_unique<NetworkUse>();
+  // Sessions are found through the back end.
+  Dideze::LANSessionDiscovery::s_bEnabled = false;
+  mResources = std::make_unique<Resources>();
   ConfigureTimeouts(SystemConfig("net", "session"));
+  Dideze::CodecManager::s_oInstance.RegisterCodec(kVoiceCodecID, &mResources->codec);
+  Dideze::Session::RegisterWellKnownDOsFactory(CreateVoiceChannel);
   MessageBroker::Init();
   mThread = std::make_unique<platform::Thread>("network", DidezeUserThread);
 }
@@ -56,9 +90,14 @@ MiddlewareHost::MiddlewareHost() {
 MiddlewareHost::~MiddlewareHost() {
   mThread.reset();
   MessageBroker::Terminate();
-  mNetwork.reset();
+  Dideze::Session::UnregisterWellKnownDOsFactory(CreateVoiceChannel);
+  Dideze::VeltranoGameDDLDeclarations::Withdraw();
+  Dideze::CodecManager::s_oInstance.UnregisterCodec(kVoiceCodecID);
+  mResources.reset();
   Dideze::MemoryManager::SetMemoryFunctions(nullptr, nullptr);
 }
+
+void MiddlewareHost::UseLoginHeap(bool use) { sUsesLoginHeap = use; }
 
 void MiddlewareHost::Poll() {
   if (Clock::IsStepped()) Dideze::Scheduler::SingleThreadDispatch(kDispatchBudgetMs);

@@ -16,9 +16,12 @@ class MiddlewareHost {
   /// On a stepped clock the thread rests and this runs the jobs instead, between two frames.
   void Poll();
 
- private:
-  struct NetworkUse;
+  /// Charges what the middleware allocates to the heap "server_login".
+  static void UseLoginHeap(bool use);
 
-  std::unique_ptr<NetworkUse> mNetwork;
+ private:
+  struct Resources;
+
+  std::unique_ptr<Resources> mResources;
   std::unique_ptr<platform::Thread> mThread;
 };

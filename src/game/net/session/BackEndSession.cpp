@@ -1,47 +1,160 @@
 #include "game/net/session/BackEndSession.h"
 
+#include "engine/obj/MessageTable.h"
+#include "engine/os/stream/BufStream.h"
+#include "engine/os/user/PlatformMgr.h"
+#include "engine/os/user/User.h"
 #include "game/net/Net.h"
 #include "game/net/NetGameData.h"
+#include "game/net/search/NetSearchResult.h"
+#include "game/net/server/Server.h"
+#include "game/net/server/VeltranoGathering.h"
+#include "game/net/session/BackEndJobs.h"
+#include "game/net/session/SessionMessages.h"
+#include "middleware/backend/matchmaking/MatchMakingClient.h"
+#include "middleware/core/Scheduler.h"
+
+using Dideze::MatchMakingClient;
+using Dideze::ProtocolCallContext;
+using Dideze::Scheduler;
+using Dideze::VeltranoGathering;
 
 namespace {
 
-/// Has nothing to do but report "session_ready" in its turn.
-class MakeOfflineSessionJob : public Job {
- public:
-  void Start() override {}
-  bool IsFinished() override { return true; }
-  void Cancel(Vtn::Object* owner) override { owner->Handle(SessionReadyMsg(false), true); }
-  void OnCompletion(Vtn::Object* owner) override { owner->Handle(SessionReadyMsg(true), true); }
-};
-
-/// What making or joining a session comes to while the online service cannot be reached.
-class NoServiceJob : public MakeOfflineSessionJob {
- public:
-  void OnCompletion(Vtn::Object* owner) override { Cancel(owner); }
-};
+/// Null while logged out.
+MatchMakingClient* MatchMaking() { return TheNet->GetServer()->GetMatchMakingClient(); }
 
 }  // namespace
 
 std::unique_ptr<NetSession> NetSession::New() { return std::make_unique<BackEndSession>(); }
 
+DataNode BackEndSession::Handle(DataArray* msg, bool warn) {
+  static const MessageTable<BackEndSession> kMessages{
+      {UpdateSettingsJob::kFinished, &BackEndSession::OnUpdateFinished},
+  };
+  return kMessages.Dispatch<NetSession>(*this, msg, warn);
+}
+
+// Hosting
+
 void BackEndSession::MakeSession(bool queued) {
-  // TODO(online): MakeSessionJob, when logged in.
   std::unique_ptr<Job> job = TheNet->GetGameData()->IsLocalNetwork()
                                  ? std::make_unique<MakeOfflineSessionJob>()
-                                 : std::make_unique<NoServiceJob>();
+                                 : PrepareGathering();
   if (queued) {
     mMakeJobID = Jobs().QueueJob(std::move(job));
     return;
   }
   job->Start();
-  while (!job->IsFinished()) {
+  if (!job->IsFinished()) {
+    Scheduler::WaitUntil(Dideze::kInfiniteTimeout, [&] { return job->IsFinished(); });
   }
   job->OnCompletion(this);
 }
 
+std::unique_ptr<Job> BackEndSession::PrepareGathering() {
+  const User* host = Net::GetUser(GetLocalHost());
+  Data().hostID = host ? TheNet->GetServer()->GetPlayerID(host->GetPadNum()) : 0;
+  mGathering = std::make_unique<VeltranoGathering>();
+  mGathering->maxParticipants = TheNet->GetGameData()->GetNumPlayersAllowed();
+  DescribeSession();
+  return std::make_unique<MakeSessionJob>(mGathering, Data());
+}
+
+void BackEndSession::DescribeSession() {
+  VeltranoGathering& gathering = *mGathering.As<VeltranoGathering>();
+  const SessionSettings& settings = Settings();
+  gathering.modeID = settings.ModeID();
+  gathering.ranked = settings.IsRanked();
+  gathering.isPublic = settings.IsPublic();
+  const int count = std::min<int>(settings.NumCustomSettings(), gathering.customs.size());
+  for (int i = 0; i < count; ++i) gathering.customs[i] = settings.GetCustomValue(i);
+  NetSearchResult::New(Data())->WriteTo(gathering);
+}
+
+void BackEndSession::UpdateSettings() {
+  if (!mGathering || !IsHost()) return;
+  DescribeSession();
+  if (MatchMaking())
+    mUpdateJobID = Jobs().QueueJob(std::make_unique<UpdateSettingsJob>(mGathering));
+}
+
+bool BackEndSession::OnUpdateFinished() {
+  mUpdateJobID = Job::kNone;
+  return true;
+}
+
+void BackEndSession::StartSession() {
+  NetSession::StartSession();
+  ChangeState(VeltranoGathering::kPlaying);
+}
+
+void BackEndSession::EndSession(bool arbitrated, bool) {
+  NetSession::EndSession(arbitrated, false);
+  ChangeState(VeltranoGathering::kPlayed);
+}
+
+void BackEndSession::ChangeState(uint32_t state) {
+  if (!mGathering || !IsHost()) return;
+  Jobs().QueueJob(std::make_unique<ChangeSessionStateJob>(Data().gatheringID, state));
+}
+
+void BackEndSession::InviteFriend(const Friend& invited, std::string_view subject,
+                                  std::string_view body) {
+  MemStream attachment;
+  attachment << Data().gatheringID;
+  attachment.Seek(0);
+  ThePlatformMgr->SendMsg(invited, subject, body, attachment);
+}
+
+void BackEndSession::DeleteSession() {
+  Jobs().CancelJob(mMakeJobID);
+  if (mGathering) {
+    Jobs().CancelJob(mUpdateJobID);
+    // The answer to a registration writes the id on the network thread.
+    Dideze::ScopedCS lock(Scheduler::SystemLock());
+    const uint32_t id = std::exchange(mGathering, {})->id;
+    ProtocolCallContext call;
+    if (MatchMakingClient* client = MatchMaking()) client->UnregisterGathering(&call, id);
+  } else if (std::exchange(mParticipating, false)) {
+    LeaveSession(Data());
+  }
+}
+
+// Joining
+
 bool BackEndSession::Join(NetSearchResult* result) {
   if (!NetSession::Join(result)) return false;
-  // TODO(online): JoinSessionJob, when logged in.
-  mJoinJobID = Jobs().QueueJob(std::make_unique<NoServiceJob>());
+  mJoinJobID = Jobs().QueueJob(std::make_unique<JoinSessionJob>(JoinTarget()));
   return true;
+}
+
+void BackEndSession::FinishJoin(const JoinResponseMsg& response) {
+  if (TheNet->GetGameData()->IsLocalNetwork()) return;
+  if (!response.Joined()) return LeaveSession(JoinTarget());
+  DeleteSession();
+  mParticipating = true;
+}
+
+void BackEndSession::LeaveSession(const SessionData& data) {
+  ProtocolCallContext call;
+  if (MatchMakingClient* client = MatchMaking()) {
+    client->CancelParticipation(&call, data.gatheringID, "");
+  }
+}
+
+void BackEndSession::MigrateHost() {
+  if (!mParticipating || !IsHost()) return;
+  mParticipating = false;
+  MatchMakingClient* client = MatchMaking();
+  if (IsLocal() || !client) return;
+
+  Dideze::GatheringHolder found;
+  ProtocolCallContext call;
+  client->FindByID(&call, Data().gatheringID, &found);
+  call.Wait();
+  if (!found.As<VeltranoGathering>()) return;
+  mGathering = std::move(found);
+  client->UpdateSessionHost(&call, Data().gatheringID);
+  call.Wait();
 }

@@ -1,26 +1,44 @@
 #pragma once
 
 #include "game/net/session/NetSession.h"
+#include "middleware/backend/matchmaking/Gathering.h"
 
-/// The session as the online service's matchmaking takes part in it. A session on the local
-/// network, which includes all play on one machine, does without the service. Owned by Net.
-// TODO(online): the gathering that a host registers and a joiner takes part in, its state at the
-// start and the end of a game, its settings, invitations and the migration of its host.
+/// The session as the online service's matchmaking takes part in it: a host keeps a gathering there
+/// that describes it, and a joiner takes part in the host's. A session on the local network, which
+/// includes all play on one machine, does without the service. Owned by Net.
 class BackEndSession : public NetSession {
  public:
   ~BackEndSession() override { Jobs().CancelAllJobs(); }
 
+  DataNode Handle(DataArray* msg, bool warn) override;
+
   bool Join(NetSearchResult* result) override;
   void SetInvitesAllowed(bool) override {}
-  void UpdateSettings() override {}
+  void InviteFriend(const Friend& invited, std::string_view subject,
+                    std::string_view body) override;
+  void UpdateSettings() override;
+
+  /// For a joiner that has become the host: takes the gathering over. Blocks.
+  void MigrateHost();
 
  private:
   void MakeSession(bool queued) override;
-  void DeleteSession() override { Jobs().CancelJob(mMakeJobID); }
+  void DeleteSession() override;
   void CancelJoin() override { Jobs().CancelJob(mJoinJobID); }
-  void FinishJoin(const JoinResponseMsg&) override {}
+  void FinishJoin(const JoinResponseMsg& response) override;
   void RegisterArbitration() override {}
+  void StartSession() override;
+  void EndSession(bool arbitrated, bool abandon) override;
 
+  std::unique_ptr<Job> PrepareGathering();
+  void DescribeSession();
+  void ChangeState(uint32_t state);
+  static void LeaveSession(const SessionData& data);
+  bool OnUpdateFinished();
+
+  Dideze::GatheringHolder mGathering;  ///< Empty unless this machine hosts one.
+  bool mParticipating = false;         ///< In another machine's.
   int mMakeJobID = Job::kNone;
+  int mUpdateJobID = Job::kNone;
   int mJoinJobID = Job::kNone;
 };

@@ -14,6 +14,7 @@
 
 class DidezeSession;
 class NetMessage;
+class NetSearchResult;
 class User;
 struct AddPlayerRequestMsg;
 struct AddPlayerResponseMsg;
@@ -21,6 +22,7 @@ struct BeginLoadingMsg;
 struct ChangePlayerMsg;
 struct EndGameMsg;
 struct FinishedLoadingMsg;
+struct Friend;
 struct JoinRequestMsg;
 struct JoinResponseMsg;
 struct NewPlayerMsg;
@@ -79,6 +81,9 @@ class NetSession : public MsgSource {
   SessionSettings& Settings() { return mSettings; }
   const SessionSettings& Settings() const { return mSettings; }
   virtual void SetInvitesAllowed(bool allowed) = 0;
+  /// Leaves the friend a message that leads to this session. The texts are UTF-8.
+  virtual void InviteFriend(const Friend& invited, std::string_view subject,
+                            std::string_view body) = 0;
   /// Tells matchmaking of the settings.
   virtual void UpdateSettings() = 0;
   virtual void OnSetPublic(bool) {}
@@ -158,6 +163,8 @@ class NetSession : public MsgSource {
 
   /// A subclass cancels them as it dies, while they can still report to it.
   JobMgr& Jobs() { return mJobs; }
+  SessionData& Data() { return mData; }
+  const SessionData& JoinTarget() const { return mJoinTarget; }
 
  private:
   class MakeDidezeSessionJob;

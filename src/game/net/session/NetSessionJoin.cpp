@@ -10,6 +10,7 @@
 #include "game/net/messages/NetMessenger.h"
 #include "game/net/messages/SyncRecord.h"
 #include "game/net/peer/DidezeSession.h"
+#include "game/net/search/NetSearchResult.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
 #include "game/net/sync/SyncMessages.h"

@@ -10,6 +10,7 @@
 #include "game/net/messages/NetMessenger.h"
 #include "game/net/messages/SyncRecord.h"
 #include "game/net/peer/DidezeSession.h"
+#include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
 
@@ -91,7 +92,7 @@ void NetSession::AddLocalPlayer(int player) {
   User* user = Net::GetUser(player);
   if (IsPlayerIdInList(player)) {
     Disconnect(false);
-    TheNet->LogoutServer();
+    TheNet->GetServer()->Logout();
     return;
   }
   if (!user || Disabled()) return Notify(AddPlayerResultMsg(false, kNoPlayer, kNoPlayer));

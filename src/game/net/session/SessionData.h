@@ -10,15 +10,3 @@ struct SessionData {
   uint32_t gatheringID = 0;  ///< 0 until the service has given one.
   uint32_t hostID = 0;       ///< The service's id of the hosting player.
 };
-
-/// A session that a search has found. The searcher owns it.
-// TODO(online): the session's settings and open slots.
-class NetSearchResult {
- public:
-  explicit NetSearchResult(const SessionData& data) : mData(data) {}
-
-  const SessionData& Data() const { return mData; }
-
- private:
-  SessionData mData;
-};

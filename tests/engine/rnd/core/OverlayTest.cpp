@@ -67,7 +67,7 @@ TEST_F(Overlay, ShowsTheMeanFrameRate) {
 }
 
 TEST_F(Overlay, StepsThroughTheHeapsAndThenHides) {
-  for (const char* heap : {" [main] free:", " [fast] free:"}) {
+  for (const char* heap : {" [main] free:", " [fast] free:", " [server_login] free:"}) {
     Script("{rnd toggle_heap}");
     RunFrames(1);
     EXPECT_THAT(LinesOf("heap")[0], StartsWith(heap));

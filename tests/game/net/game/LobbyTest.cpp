@@ -1,7 +1,10 @@
 #include "engine/os/user/PlatformMgr.h"
+#include "game/net/Net.h"
 #include "game/net/game/NetGameTest.h"
 #include "game/net/lobby/Matchmaker.h"
 #include "game/net/lobby/SessionMgr.h"
+#include "game/net/search/NetSearchResult.h"
+#include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/users/DuviUser.h"
 
@@ -113,20 +116,20 @@ TEST_F(LobbyTest, DescribesOpenPlacesAndWhatASearchNeeds) {
 
 TEST_F(LobbyTest, AnEmptySearchAdvertisesAndPausesForOneToTwoIntervals) {
   JoinWith("wii_roguitar");
-  Searcher& searcher = LogIn();
+  LogIn();
+  SessionSearcher& searcher = *TheNet->GetSearcher();
   Script("{matchmaker set searching_interval 500} {matchmaker find_players}");
-  Script("{matchmaker search_finished}");
+  Script("{session_searcher stop_searching}");
   EXPECT_TRUE(TheNetSession->Settings().IsPublic());
   const auto searchesAgain = [&] {
     TheSessionMgr->Poll();
-    return searcher.searches > 1;
+    return searcher.IsSearching();
   };
   EXPECT_FALSE(RunUntil(searchesAgain, 0.45f));
   EXPECT_TRUE(RunUntil(searchesAgain, 0.6f));
 
-  NetSearchResult found({1, 1});
-  searcher.result = &found;
-  Script("{matchmaker search_finished}");
+  searcher.UpdateSearchList(NetSearchResult::New({1, 1}));
+  Script("{session_searcher stop_searching}");
   EXPECT_EQ(TheNetSession->GetState(), NetSession::kJoining);
   Settle();
   Script("{matchmaker cancel_find}");

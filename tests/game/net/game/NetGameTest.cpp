@@ -24,12 +24,6 @@ constexpr char kScreens[] = R"(
   {gamemode set_mode qp_coop}
   {ui reset_screen one_screen})";
 
-struct LoggedInServer : Server {
-  void Poll() override {}
-  bool IsConnected() const override { return true; }
-  void Logout() override {}
-};
-
 }  // namespace
 
 NetGameTest::NetGameTest() : OtherMachines(mWarnings) {
@@ -85,7 +79,8 @@ std::vector<String> NetGameTest::TakeSentExceptState() {
   return sent;
 }
 
-NetGameTest::Searcher& NetGameTest::LogIn() {
-  TheNet->SetBackEnd(std::make_unique<LoggedInServer>(), std::make_unique<Searcher>());
-  return static_cast<Searcher&>(*TheNet->GetSearcher());
+void NetGameTest::LogIn() {
+  mBackEnd.emplace();
+  Script("{server login}");
+  EXPECT_TRUE(RunUntil([] { return TheNet->IsServerConnected(); }));
 }

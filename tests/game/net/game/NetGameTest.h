@@ -1,7 +1,7 @@
 #pragma once
 
 #include "e2e/harness/AppTest.h"
-#include "game/net/BackEnd.h"
+#include "game/net/support/LocalBackEnd.h"
 #include "game/net/support/NetTest.h"
 
 class DuviUser;
@@ -23,19 +23,9 @@ class NetGameTest : public AppTest, protected OtherMachines {
   /// What has been sent since the last call, leaving out the state of users and objects.
   std::vector<String> TakeSentExceptState();
 
-  /// The service is logged in, and finds what the test lists.
-  struct Searcher : SessionSearcher {
-    void Poll() override {}
-    void StartSearching(int, const SearchSettings&) override { ++searches; }
-    void StopSearching() override {}
-    bool IsSearching() const override { return false; }
-    NetSearchResult* GetNextResult() override { return std::exchange(result, nullptr); }
-
-    int searches = 0;
-    NetSearchResult* result = nullptr;
-  };
-  static Searcher& LogIn();
+  void LogIn();
 
  private:
   int mNumJoined = 0;
+  std::optional<LocalBackEnd> mBackEnd;
 };

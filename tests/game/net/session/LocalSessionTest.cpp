@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "game/net/search/NetSearchResult.h"
 #include "game/net/session/SessionTest.h"
 #include "platform/machine/Clock.h"
 
@@ -112,7 +113,7 @@ TEST_F(LocalSessionTest, AnOnlineModeFailsWithoutTheService) {
 
 TEST_F(LocalSessionTest, AFailedJoinGivesThePlayersTheirOwnSessionBack) {
   Host();
-  NetSearchResult own({});
+  NetSearchResult own(SessionData{});
   EXPECT_FALSE(TheNetSession->Join(&own));
   EXPECT_THAT(mEvents.Take(), ElementsAre("join_result 6 0"));
 

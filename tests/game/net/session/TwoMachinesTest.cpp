@@ -2,6 +2,7 @@
 
 #include "engine/os/user/PlatformMgr.h"
 #include "game/net/peer/DidezeSession.h"
+#include "game/net/search/NetSearchResult.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
 #include "game/net/support/NetTest.h"
@@ -9,9 +10,9 @@
 #include "middleware/core/CallContext.h"
 #include "middleware/replication/ObjDupProtocol.h"
 #include "middleware/session/Session.h"
-#include "middleware/session/discovery/LANSessionDiscovery.h"
 #include "middleware/sockets/Socket.h"
 #include "middleware/support/StationProcess.h"
+#include "middleware/transport/Network.h"
 #include "middleware/transport/RootTransport.h"
 
 using testing::ElementsAre;
@@ -38,8 +39,6 @@ void StartMachine(int numPlayers) {
   const auto firstPort = static_cast<uint16_t>(30'000 + getpid() % 600 * 32);
   Dideze::Socket::SetPortSearchRange({firstPort, static_cast<uint16_t>(firstPort + 1000)});
   Dideze::RootTransport::s_uiWellKnownPortNumber = 0;
-  Dideze::LANSessionDiscovery::s_ui16DefaultPort = 0;
-  Dideze::LANSessionDiscovery::BroadcastAddressSetting().SetValue("127.0.0.1");
 
   sGame.emplace();
   Dideze::Network::RegisterTransportAdapter(&sAdapter);

@@ -1,0 +1,131 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "engine/obj/Message.h"
+#include "engine/obj/MsgSource.h"
+
+namespace Dideze {
+class Credentials;
+class CustomMatchMakingClient;
+class FriendsClient;
+class MatchMakingClient;
+class MessagingClient;
+class NintendoClient;
+class ProtocolCallContext;
+class SecureConnectionClient;
+}  // namespace Dideze
+
+class SocialService;
+struct SigninChangedMsg;
+
+/// The machine has logged in; or else it has failed to, or has logged out.
+struct ServerStatusChangedMsg : Message {
+  static constexpr char kType[] = "server_status_changed";
+  using Message::Message;
+  explicit ServerStatusChangedMsg(bool connected) : Message(kType, connected) {}
+  bool Connected() const { return Data()->Bool(2); }
+};
+
+struct UserLoginMsg : Message {
+  static constexpr char kType[] = "user_login";
+  using Message::Message;
+  explicit UserLoginMsg(int pad) : Message(kType, pad) {}
+  int PadNum() const { return Data()->Int(2); }
+};
+
+/// The machine's login to the online back end, which all its players share, and the clients of the
+/// services there. It contacts nothing unless the settings (config/server.dta) or the option
+/// --server name a back end. Owned by Net; scripts know it as "server".
+///
+/// Each login ends in a "server_status_changed". After one that says 0 the platform's connection is
+/// closed, until somebody opens it or logs in again.
+class Server : public MsgSource {
+ public:
+  Server();
+  /// Blocks until the back end has been left.
+  ~Server() override;
+
+  DataNode Handle(DataArray* msg, bool warn) override;
+  void Poll();
+
+  /// A name or an address, with ":port" unless it is the usual one; empty for none. It counts from
+  /// the next login.
+  void SetAddress(std::string_view address);
+  bool HasAddress() const { return !mAddress.empty(); }
+
+  void Login();
+  /// A login that is in progress runs to its end first.
+  void Logout();
+  bool IsConnected() const { return mClients != nullptr; }
+  bool IsLoggingIn() const { return mStep != Step::kNone; }
+
+  /// The same for every pad; 0 while logged out.
+  uint32_t GetPlayerID(int pad) const;
+  /// That id, or none.
+  std::vector<uint32_t> GetAllPlayerIDs() const;
+  /// Whether the pad has made the login, and has stayed signed in since.
+  bool IsPadLoggedIn(int pad) const { return mPrincipalIDs.at(pad) != 0; }
+
+  /// The name for the next login. That of the settings stands in for an empty one.
+  const String& GetUsername() const { return mUsername.empty() ? mSettings.name : mUsername; }
+  void SetUsername(std::string_view name) { mUsername = name; }
+  /// That of the last login: the user name, ";" and the machine's user number, which is a secret.
+  const String& GetLoginName() const { return mLoginName; }
+
+  /// For the game's own protocols. Whoever registers one unregisters it on hearing of the logout,
+  /// until when the client lasts.
+  Dideze::SecureConnectionClient* GetSecureConnectionClient() const;
+  // Each is null while logged out.
+  Dideze::MatchMakingClient* GetMatchMakingClient() const;
+  Dideze::CustomMatchMakingClient* GetCustomMatchMakingClient() const;
+  Dideze::FriendsClient* GetFriendsClient() const;
+  Dideze::MessagingClient* GetMessagingClient() const;
+
+ private:
+  struct Clients;
+
+  enum class Step { kNone, kLookingUp, kLoggingIn, kCreatingAccount };
+
+  struct Settings {
+    uint16_t port = 0;
+    int loginTimeoutMs = 0;
+    String name;
+    String accessKey;
+    String guestPassword;
+    String password;
+  };
+
+  static constexpr int kLoginPad = 0;
+
+  void ReadSettings();
+  void SetStep(Step step);
+  void PollLookup();
+  void StartLogin();
+  void FinishLogin();
+  void CreateAccount();
+  void FinishCreatingAccount();
+  void FailLogin();
+  void LogoutImpl(bool notify);
+  bool OnSigninChanged(const SigninChangedMsg& msg);
+
+  Settings mSettings;
+  String mAddress;
+  uint16_t mPort = 0;
+  bool mNameResolved = false;
+  String mUsername;
+  String mLoginName;
+
+  Step mStep = Step::kNone;
+  bool mLogoutRequested = false;
+  std::array<uint32_t, 4> mPrincipalIDs{};  ///< By pad.
+
+  std::unique_ptr<Dideze::NintendoClient> mBackEnd;
+  Dideze::Credentials* mCredentials = nullptr;
+  std::unique_ptr<Dideze::ProtocolCallContext> mLoginCall;
+  std::unique_ptr<Dideze::ProtocolCallContext> mLogoutCall;
+  std::unique_ptr<SocialService> mSocial;
+  std::unique_ptr<Clients> mClients;  ///< Null while logged out.
+};

@@ -1,0 +1,33 @@
+#include "game/net/support/LocalBackEnd.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/BackEndServer.h"
+#include "engine/system/DataConvert.h"
+#include "engine/system/SystemConfig.h"
+#include "game/net/Net.h"
+#include "game/net/server/Server.h"
+#include "middleware/core/Scheduler.h"
+
+using Dideze::Scheduler;
+using Dideze::ScopedCS;
+
+LocalBackEnd::LocalBackEnd() {
+  ScopedCS lock(Scheduler::SystemLock());
+  const auto guestPassword = SystemConfig("net", "server")->Find<String>("guest_password");
+  mServer = std::make_unique<Dideze::BackEndServer>(guestPassword);
+  EXPECT_TRUE(mServer->Listen(0));
+  TheNet->GetServer()->SetAddress(Address());
+}
+
+LocalBackEnd::~LocalBackEnd() {
+  if (TheNet && TheNet->IsServerConnected()) TheNet->GetServer()->Logout();
+  Kill();
+}
+
+String LocalBackEnd::Address() const { return "127.0.0.1:" + std::to_string(mServer->GetPort()); }
+
+void LocalBackEnd::Kill() {
+  ScopedCS lock(Scheduler::SystemLock());
+  mServer.reset();
+}

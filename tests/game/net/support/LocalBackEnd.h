@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/system/String.h"
+
+namespace Dideze {
+class BackEndServer;
+}
+
+/// The back end in the test's own process, on free ports and with the game's keys. It runs as the
+/// game polls, on the same clock. Make it after Net::Init: it gives the game its address, and the
+/// test then logs in with {server login}. It logs the game out as it goes.
+class LocalBackEnd {
+ public:
+  LocalBackEnd();
+  ~LocalBackEnd();
+
+  Dideze::BackEndServer* operator->() const { return mServer.get(); }
+  String Address() const;
+  /// It vanishes without a word.
+  void Kill();
+
+ private:
+  std::unique_ptr<Dideze::BackEndServer> mServer;
+};
