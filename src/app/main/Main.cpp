@@ -11,6 +11,7 @@ constexpr char kUsage[] = R"(Usage: duvi [OPTION]...
   --language CODE        the language of the texts
   --server HOST[:PORT]   go online, through the duvi-backend there
   --name NAME            what other players call you
+  --net_port PORT        the UDP port for online play, in place of 9103
   --disc FOLDER          read the game's data from there
   --user_folder FOLDER   keep saves and songs there
   --config FILE          another top configuration file

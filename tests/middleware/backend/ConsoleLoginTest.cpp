@@ -1,7 +1,9 @@
+#include "game/net/server/VeltranoGathering.h"
 #include "middleware/backend/TestBackEnd.h"
 #include "middleware/backend/accounts/JobManageAccount.h"
 #include "middleware/backend/client/StreamManager.h"
 #include "middleware/backend/console/NintendoClient.h"
+#include "middleware/backend/secure/SecureConnectionClient.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/crypto/KeyDerivation.h"
 #include "middleware/support/net/TransportTest.h"
@@ -74,6 +76,21 @@ TEST_F(ConsoleLoginTest, MakesItsAccountWithTheUserNumberAndRegistersWithTheToke
   EXPECT_EQ(Bytes(registration.begin() + 4, registration.begin() + 13),
             Bytes{0x8B} + U32(0) + U32(4));
   EXPECT_EQ(Bytes(registration.end() - token.size(), registration.end()), token);
+}
+
+TEST_F(ConsoleLoginTest, TheGamesSearchHasItsWireForm) {
+  ASSERT_EQ(LogIn(), 0x00010001u);
+  CustomMatchMakingClient search;
+  mClient.GetSecureConnectionClient()->RegisterExtraProtocol(&search);
+  ProtocolCallContext call;
+  qList<GatheringHolder> found(1);
+  search.CallCustomFind(&call, 2, -3, true, {7, 8}, {0xFFFFFFFF, 8}, &found);
+  EXPECT_EQ(Await(call), 0x00010001u);
+  EXPECT_TRUE(found.empty());
+  EXPECT_EQ(mBackEnd.requests.back(),
+            Counted(Bytes{0x80 | 110} + U32(0) + U32(1) + U32(2) + U32(-3) + Bytes{1} + U32(2) +
+                    U32(7) + U32(8) + U32(0xFFFFFFFF) + U32(8)));
+  mClient.GetSecureConnectionClient()->UnregisterProtocol(&search);
 }
 
 TEST_F(ConsoleLoginTest, GoesOnWithAnEmptyPasswordWithoutAUserNumber) {

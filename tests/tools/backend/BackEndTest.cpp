@@ -15,10 +15,10 @@
 #include "middleware/base/BitStream.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/support/MiddlewareTest.h"
-#include "middleware/transport/RootTransport.h"
 #include "platform/machine/Storage.h"
 #include "support/TempFolder.h"
 #include "support/backend/BackEndProcess.h"
+#include "support/backend/OwnPorts.h"
 
 namespace Dideze {
 namespace {
@@ -72,7 +72,7 @@ class BackEndTest : public MiddlewareTest {
   std::string Configure() {
     Network::UseCompressionAlgorithm(Network::LZo);
     StreamManager::SetSandboxAccessKey("key-secret");
-    RootTransport::s_uiWellKnownPortNumber = 0;
+    UseOwnPorts();
     const std::string path = mFolder.Path() + "/server.dta";
     platform::WriteWholeFile(
         path, R"((port 1) (access_key "key-secret") (guest_password "guest-secret"))");

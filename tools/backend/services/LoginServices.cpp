@@ -23,6 +23,15 @@ Buffer Sealed(const Buffer& plain, const Key& key) {
   return sealed;
 }
 
+// Other machines try only a station's public address, so the loopback must not pass for that.
+StationURL PublicURL(StationURL seen, const qList<StationURL>& own) {
+  if (seen.GetInetAddress().GetAddress() == InetAddress::kLoopback && !own.empty()) {
+    seen.SetAddress(own.front().GetAddress());
+  }
+  seen.SetParamValue("type", StationURL::kPublic);
+  return seen;
+}
+
 std::optional<Key> ParseKey(std::string_view text) {
   if (text.size() != 2 * Ticket::kSessionKeyLength) return std::nullopt;
   Key key;
@@ -98,8 +107,7 @@ qResult ConnectionService::Register(const qList<StationURL>& urls, uint32_t* con
                                     StationURL* seen) {
   if (urls.size() > kMaxURLs) return Result::kInvalidArgument;
   *connectionID = GetCallerCID();
-  *seen = GetIncomingConnection()->GetURL();
-  seen->SetParamValue("type", StationURL::kPublic);
+  *seen = PublicURL(GetIncomingConnection()->GetURL(), urls);
 
   qList<StationURL>& known = Server().FindLogin(*connectionID)->urls;
   known = urls;

@@ -2,6 +2,7 @@
 
 #include "engine/system/DataConvert.h"
 #include "engine/system/Memory.h"
+#include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
 #include "game/net/peer/Declarations.h"
 #include "game/net/peer/MessageBroker.h"
@@ -59,6 +60,13 @@ void DidezeUserThread(platform::Thread& thread) {
   }
 }
 
+void ConfigurePorts() {
+  // Another game on this machine may have the usual port.
+  Dideze::Session::s_bUseDynamicPort = true;
+  const int port = OptionInt("net_port", 0);
+  if (port > 0 && port <= UINT16_MAX) Dideze::RootTransport::s_uiWellKnownPortNumber = port;
+}
+
 void ConfigureTimeouts(const DataArray* config) {
   Dideze::RootTransport::s_uiDefaultConnectionTimeout = config->Find<int>("connection_timeout");
   Dideze::Stream::GetSettings(Dideze::StreamType::Replication)
@@ -79,6 +87,7 @@ MiddlewareHost::MiddlewareHost() {
   Dideze::Network::UseCompressionAlgorithm(Dideze::Network::LZo);
   // Sessions are found through the back end.
   Dideze::LANSessionDiscovery::s_bEnabled = false;
+  ConfigurePorts();
   mResources = std::make_unique<Resources>();
   ConfigureTimeouts(SystemConfig("net", "session"));
   Dideze::CodecManager::s_oInstance.RegisterCodec(kVoiceCodecID, &mResources->codec);

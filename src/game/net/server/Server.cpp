@@ -14,6 +14,7 @@
 #include "game/net/server/VeltranoGathering.h"
 #include "middleware/backend/accounts/AccountManagementClient.h"
 #include "middleware/backend/client/BackEndResult.h"
+#include "middleware/backend/client/StreamManager.h"
 #include "middleware/backend/console/JobNintendoLogin.h"
 #include "middleware/backend/console/NintendoClient.h"
 #include "middleware/backend/matchmaking/CompetitionClient.h"
@@ -21,6 +22,7 @@
 #include "middleware/backend/services/NATTraversalClient.h"
 #include "middleware/backend/services/PersistentStoreClient.h"
 #include "middleware/core/Scheduler.h"
+#include "middleware/transport/RootTransport.h"
 
 using Dideze::CallContext;
 using Dideze::ProtocolCallContext;
@@ -163,16 +165,19 @@ void Server::FinishLogin() {
   if (mLoginCall->GetState() != CallContext::CallSuccess) return FailLogin();
   SetStep(Step::kNone);
   if (mLogoutRequested) return LogoutImpl(true);
-
-  mClients = std::make_unique<Clients>();
-  {
-    ScopedCS lock(Scheduler::SystemLock());
-    if (!mClients->Bind(mCredentials)) return LogoutImpl(true);
-  }
-  mClients->messaging.RegisterMessagingNotificationHandler(mSocial.get());
+  if (!BindClients()) return LogoutImpl(true);
   mPrincipalIDs[kLoginPad] = GetPlayerID(kLoginPad);
   Export(ServerStatusChangedMsg(true));
   if (IsConnected()) Export(UserLoginMsg(kLoginPad));
+}
+
+bool Server::BindClients() {
+  ScopedCS lock(Scheduler::SystemLock());
+  // Sessions stay on the port that the back end tells other machines.
+  Dideze::RootTransport::s_uiWellKnownPortNumber = mBackEnd->GetStreamManager()->GetPort();
+  mClients = std::make_unique<Clients>();
+  mClients->messaging.RegisterMessagingNotificationHandler(mSocial.get());
+  return mClients->Bind(mCredentials);
 }
 
 void Server::CreateAccount() {

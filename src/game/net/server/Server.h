@@ -105,6 +105,7 @@ class Server : public MsgSource {
   void PollLookup();
   void StartLogin();
   void FinishLogin();
+  bool BindClients();
   void CreateAccount();
   void FinishCreatingAccount();
   void FailLogin();

@@ -37,7 +37,7 @@ uint32_t PrincipalOf(std::string_view friendKey) {
 class SocialService::Enumeration {
  public:
   Enumeration(const void* target, Vtn::Object* requester)
-      : mTarget(target), mRequester(requester) {}
+      : mTarget(target), mRequester(nullptr, requester) {}
   virtual ~Enumeration() = default;
 
   const void* Target() const { return mTarget; }

@@ -1,5 +1,3 @@
-#include <unistd.h>
-
 #include "engine/os/user/PlatformMgr.h"
 #include "game/net/peer/DidezeSession.h"
 #include "game/net/search/NetSearchResult.h"
@@ -10,10 +8,9 @@
 #include "middleware/core/CallContext.h"
 #include "middleware/replication/ObjDupProtocol.h"
 #include "middleware/session/Session.h"
-#include "middleware/sockets/Socket.h"
 #include "middleware/support/StationProcess.h"
 #include "middleware/transport/Network.h"
-#include "middleware/transport/RootTransport.h"
+#include "support/backend/OwnPorts.h"
 
 using testing::ElementsAre;
 
@@ -36,10 +33,7 @@ std::optional<PlainGame> sGame;
 /// Hosts the first seats, on free ports of the loopback.
 void StartMachine(int numPlayers) {
   static LoopbackAdapter sAdapter;
-  const auto firstPort = static_cast<uint16_t>(30'000 + getpid() % 600 * 32);
-  Dideze::Socket::SetPortSearchRange({firstPort, static_cast<uint16_t>(firstPort + 1000)});
-  Dideze::RootTransport::s_uiWellKnownPortNumber = 0;
-
+  UseOwnPorts();
   sGame.emplace();
   Dideze::Network::RegisterTransportAdapter(&sAdapter);
   TheNetSession->Reset(0, false);

@@ -21,7 +21,12 @@ LocalBackEnd::LocalBackEnd() {
 }
 
 LocalBackEnd::~LocalBackEnd() {
-  if (TheNet && TheNet->IsServerConnected()) TheNet->GetServer()->Logout();
+  Server& login = *TheNet->GetServer();
+  if (login.IsConnected()) {
+    login.Logout();
+    Scheduler::WaitUntil(Dideze::kInfiniteTimeout,
+                         [&] { return !login.GetSecureConnectionClient(); });
+  }
   Kill();
 }
 

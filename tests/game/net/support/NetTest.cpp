@@ -67,8 +67,10 @@ void NetTest::Frame() {
 }
 
 void NetTest::RunUntil(const std::function<bool()>& done) {
-  for (int frame = 0; frame < kMaxFrames && !done(); ++frame) Frame();
-  ASSERT_TRUE(done());
+  for (int frame = 0; !done(); ++frame) {
+    ASSERT_LT(frame, kMaxFrames) << "It did not happen";
+    Frame();
+  }
 }
 
 void OtherMachines::InterceptFrames() {

@@ -1,0 +1,116 @@
+#include "backend/BackEndServer.h"
+#include "engine/os/user/PlatformMgr.h"
+#include "game/net/server/Server.h"
+#include "game/net/support/LocalBackEnd.h"
+#include "game/net/support/NetTest.h"
+#include "game/net/support/PlainGame.h"
+#include "middleware/transport/RootTransport.h"
+#include "platform/machine/Clock.h"
+#include "platform/machine/Storage.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr char kLoggedIn[] = "server_status_changed 1";
+constexpr char kLoggedOut[] = "server_status_changed 0";
+
+class ServerTest : public NetTest {
+ protected:
+  ServerTest() { mServer.AddSink(&mEvents); }
+
+  std::vector<String> LogIn() {
+    Script("{server login}");
+    return AwaitLogin();
+  }
+
+  std::vector<String> AwaitLogin() {
+    RunUntil([&] { return !mServer.IsLoggingIn(); });
+    return mEvents.Take();
+  }
+
+  PlainGame mGame;
+  Server& mServer = *TheNet->GetServer();
+  EventLog mEvents;
+};
+
+TEST_F(ServerTest, ContactsNothingUnlessABackEndIsNamed) {
+  EXPECT_EQ(Script("{platform_mgr connect}"), 0);
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut));
+  Script("{server set_address \"localhost:70000\"}");
+  EXPECT_EQ(mWarnings.Take("bad port"), 1);
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut));
+  Script("{server logout}");
+  EXPECT_EQ(Dideze::RootTransport::GetInstance()->GetNbListeningPorts(), 0u);
+}
+
+TEST_F(ServerTest, MakesAnAccountForTheNameAndTheMachineAndFindsItAgain) {
+  LocalBackEnd backEnd;
+  ASSERT_THAT(LogIn(), ElementsAre(kLoggedIn, "user_login 0"));
+  const uint32_t id = mServer.GetPlayerID(0);
+  const String number = *platform::ReadWholeFile(platform::UserFolder() + "/user_number");
+  EXPECT_EQ(backEnd->GetAccounts().Find(id)->name.Str() + '\n', "Ann;" + number);
+  EXPECT_EQ(mServer.GetPlayerID(3), id);
+  EXPECT_THAT(mServer.GetAllPlayerIDs(), ElementsAre(id));
+  EXPECT_TRUE(ThePlatformMgr->IsConnected());
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedIn));
+
+  Script("{server logout}");
+  EXPECT_THAT(mServer.GetAllPlayerIDs(), IsEmpty());
+  EXPECT_FALSE(ThePlatformMgr->IsConnected());
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut, kLoggedIn, "user_login 0"));
+  EXPECT_EQ(mServer.GetPlayerID(0), id);
+
+  mServer.SetUsername("Bob");
+  Script("{server logout}");
+  LogIn();
+  EXPECT_EQ(mServer.GetPlayerID(0), id + 1);
+  EXPECT_EQ(ThePlatformMgr->GetNameForLocalLB(0), "Bob");
+}
+
+TEST_F(ServerTest, ALogoutDuringTheLookUpOrTheLoginIsHonoured) {
+  LocalBackEnd backEnd;
+  for (const int frames : {0, 5}) {
+    Script("{server login}");
+    for (int frame = 0; frame < frames; ++frame) Frame();
+    Script("{server logout}");
+    EXPECT_THAT(AwaitLogin(), ElementsAre(kLoggedOut));
+    RunUntil([&] { return backEnd->CountConnections() == 0; });
+  }
+}
+
+TEST_F(ServerTest, ALostOrAbsentBackEndEndsInALogoutAndANewOneIsFound) {
+  LocalBackEnd backEnd;
+  LogIn();
+  backEnd.Kill();
+  std::vector<Friend> friends;
+  EventLog requester;
+  EXPECT_TRUE(ThePlatformMgr->EnumerateFriends(0, friends, &requester));
+  RunUntil([&] { return StepMs(100), !mServer.IsConnected(); });
+  RunUntil([&] { return requester.Take() == std::vector<String>{"platform_mgr_op_complete 0"}; });
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut, kLoggedOut));
+  EXPECT_FALSE(ThePlatformMgr->IsConnected());
+  EXPECT_FALSE(ThePlatformMgr->EnumerateFriends(0, friends, &requester));
+
+  LocalBackEnd another;
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedIn, "user_login 0"));
+}
+
+TEST_F(ServerTest, LooksUpANameAndLogsInOnTheNetworkThread) {
+  platform::Clock::SetStepped(false);
+  LocalBackEnd backEnd;
+  mServer.SetAddress("localhost:" + std::to_string(backEnd->GetPort()));
+  mServer.Login();
+  while (mServer.IsLoggingIn()) TheNet->Poll();
+  EXPECT_TRUE(mServer.IsConnected());
+}
+
+TEST_F(ServerTest, TheGameMayEndInTheMiddleOfALogin) {
+  LocalBackEnd backEnd;
+  Script("{server login}");
+  RunUntil([&] { return backEnd->CountConnections() > 0; });
+  EXPECT_TRUE(mServer.IsLoggingIn());
+}
+
+}  // namespace
