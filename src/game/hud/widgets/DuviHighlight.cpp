@@ -13,6 +13,14 @@
 #include "engine/ui/UIResource.h"
 #include "game/hud/widgets/DuviLabel.h"
 
+namespace {
+
+float TextWidth(const UILabel& label) {
+  return label.TextObj()->GetStringWidth(label.TextObj()->Text());
+}
+
+}  // namespace
+
 void DuviHighlight::Init() {
   TheUI->InitResources(StaticClassName());
   Register<DuviHighlight>();
@@ -96,7 +104,7 @@ void DuviHighlight::UpdateTargetEdge(RndTransformable* target) {
   const auto* label = dynamic_cast<UILabel*>(target);
   if (!mTextEdge || !label) return;
   mEdgeMove.from = mEdgeMove.to = mTextEdge->LocalXfm().v;
-  mEdgeMove.to.x = label->TextObj()->GetStringWidth(label->TextObj()->Text());
+  mEdgeMove.to.x = TextWidth(*label);
 }
 
 bool DuviHighlight::IsInFocusPanel() const {
@@ -119,8 +127,8 @@ void DuviHighlight::Poll() {
     for (RndMat* mat : mMirrorMats) label->UpdateMat(mat);
   }
   if (!mTextEdge) return;
-  // A label has no width until its text has been built.
-  if (mEdgeMove.to.x == 0) UpdateTargetEdge(TransParent());
+  // A label has no width until its text has been built, and its text may change.
+  if (const auto* label = dynamic_cast<UILabel*>(TransParent())) mEdgeMove.to.x = TextWidth(*label);
   if (mEdgeMove.to.x != 0) mTextEdge->SetLocalPos(Interp(mEdgeMove.from, mEdgeMove.to, along));
 }
 
