@@ -149,6 +149,7 @@ void VocalPlayer::Restart() {
 
 void VocalPlayer::Jump(float ms, bool) {
   Rewind(FirstPhraseFrom(ms), ms);
+  SetTambourine(mPhrase && mPhrase->tambourine);
   if (mTrack) mTrack->RebuildHUD();
 }
 
