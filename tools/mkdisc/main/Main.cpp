@@ -9,6 +9,7 @@
 #include "mkdisc/DiscBuilder.h"
 #include "mkdisc/audio/AudioConverters.h"
 #include "mkdisc/fonts/FontConverters.h"
+#include "mkdisc/movie/MovieConverter.h"
 #include "mkdisc/shapes/ShapeReader.h"
 #include "mkdisc/song/SongConverters.h"
 #include "mkdisc/textures/TextureWriter.h"
@@ -21,6 +22,7 @@ mkdisc::Toolset MakeToolset() {
   mkdisc::Toolset toolset;
   mkdisc::AddAudioConverters(toolset);
   mkdisc::AddFontConverters(toolset);
+  mkdisc::AddMovieConverter(toolset);
   mkdisc::AddSongConverters(toolset);
   mkdisc::AddTextureConverters(toolset);
   toolset.hooks["Mesh.shape"] = mkdisc::SetMeshShape;

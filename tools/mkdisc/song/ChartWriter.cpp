@@ -113,6 +113,10 @@ MidiTrack BeatTrack(const Score& score) {
   return track;
 }
 
+void AddTexts(MidiTrack& track, int tick, const Section& section) {
+  for (const String& text : section.texts) track.AddText(tick, MidiTrack::kText, text);
+}
+
 MidiTrack EventTrack(const Score& score) {
   MidiTrack track("EVENTS");
   // The first section is the count-in.
@@ -122,6 +126,7 @@ MidiTrack EventTrack(const Score& score) {
     }
     track.AddText(section.span.start, MidiTrack::kText, MakeString("[section %s]", section.name));
     if (section.coda) track.AddText(section.span.start, MidiTrack::kText, "[coda]");
+    AddTexts(track, section.span.start, section);
   }
   track.AddText(score.EndTick(), MidiTrack::kText, "[end]");
   return track;
@@ -182,16 +187,43 @@ MidiTrack VocalTrack(const Score& score) {
   return track;
 }
 
-}  // namespace
+/// Adds a section to the drum trainer's library, `delay` ticks later than the score has it, and
+/// returns the number of its gems.
+int AddPattern(const PartScore& drums, const Section& section, int delay, MidiTrack& library,
+               MidiTrack& events) {
+  const auto mark = [&](int tick, std::string_view text) {
+    events.AddText(tick + delay, MidiTrack::kText, text);
+  };
+  mark(section.span.start, MakeString("[start_drum_trainer_beat %s]", section.name));
+  AddTexts(events, section.span.start + delay, section);
+  for (const TickSpan fill : drums.fills) {
+    if (!section.span.Contains(fill.start)) continue;
+    mark(fill.start, "[start_drum_trainer_fill]");
+    mark(fill.end, "[end_drum_trainer_fill]");
+  }
+  mark(section.span.end, "[end_drum_trainer_beat]");
 
-std::vector<uint8_t> ChartBytes(const Score& score) {
-  std::array tracks{TempoTrack(score),
-                    GemTrack(score, kDrum, "PART DRUMS"),
-                    GemTrack(score, kBass, "PART BASS"),
-                    GemTrack(score, kGuitar, "PART GUITAR"),
-                    VocalTrack(score),
-                    EventTrack(score),
-                    BeatTrack(score)};
+  int count = 0;
+  for (const Gem& gem : DrumGems(drums, kExpert)) {
+    if (!section.span.Contains(gem.tick)) continue;
+    library.AddNote({gem.tick + delay, gem.tick + delay + gem.length}, kFirstGemKey + gem.lane);
+    ++count;
+  }
+  return count;
+}
+
+/// Gems for the trainer to rewrite, and a fill that says which lanes its fills use.
+MidiTrack PoolTrack(int gems) {
+  MidiTrack track("PART DRUMS");
+  for (int lane = 0; lane < kNumLanes; ++lane) track.AddNote({0, kBeatTicks}, kFirstFillKey + lane);
+  for (int gem = 0; gem < gems; ++gem) {
+    const int tick = kBarTicks + gem * kBeatTicks;
+    track.AddNote({tick, tick + kShortNote}, kFirstGemKey);
+  }
+  return track;
+}
+
+Bytes FileBytes(std::vector<MidiTrack> tracks) {
   constexpr int kSimultaneousTracks = 1;
   Bytes header;
   for (const int field : {kSimultaneousTracks, static_cast<int>(tracks.size()), kBeatTicks}) {
@@ -201,6 +233,30 @@ std::vector<uint8_t> ChartBytes(const Score& score) {
   AppendChunk(file, "MThd", header);
   for (MidiTrack& track : tracks) track.AppendTo(file);
   return file;
+}
+
+}  // namespace
+
+std::vector<uint8_t> ChartBytes(const Score& score) {
+  return FileBytes({TempoTrack(score), GemTrack(score, kDrum, "PART DRUMS"),
+                    GemTrack(score, kBass, "PART BASS"), GemTrack(score, kGuitar, "PART GUITAR"),
+                    VocalTrack(score), EventTrack(score), BeatTrack(score)});
+}
+
+std::vector<uint8_t> BeatLibraryBytes(const Score& score) {
+  constexpr int kRepetitionsAhead = 4;
+  MidiTrack library("PART BASS");
+  MidiTrack events("EVENTS");
+  int mostGems = 0;
+  // A bar's rest goes before each pattern, or its first gems would count for the one before.
+  int delay = 0;
+  for (const Section& section : score.sections) {
+    delay += kBarTicks;
+    mostGems = std::max(mostGems, AddPattern(score.parts[kDrum], section, delay, library, events));
+  }
+  events.AddText(score.EndTick() + delay, MidiTrack::kText, "[end]");
+  return FileBytes({TempoTrack(score), PoolTrack(kRepetitionsAhead * mostGems), library, events,
+                    BeatTrack(score)});
 }
 
 }  // namespace mkdisc

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 
 #include "engine/math/Scalar.h"
 
@@ -58,6 +59,13 @@ std::vector<KeyEvent> KeyEvents(const Score& score, Part part) {
   return events;
 }
 
+/// The first synthesiser fills tables that all share, and no other may be made meanwhile.
+fluid_synth_t* NewSynth(fluid_settings_t* settings) {
+  static std::mutex sMaking;
+  const std::scoped_lock lock(sMaking);
+  return new_fluid_synth(settings);
+}
+
 std::optional<AudioClip> Play(const Score& score, Part part, const String& soundFont) {
   const std::unique_ptr<fluid_settings_t, decltype(&delete_fluid_settings)> settings(
       new_fluid_settings(), delete_fluid_settings);
@@ -66,7 +74,7 @@ std::optional<AudioClip> Play(const Score& score, Part part, const String& sound
   fluid_settings_setint(settings.get(), "synth.dynamic-sample-loading", true);
   fluid_settings_setint(settings.get(), "synth.lock-memory", false);
   const std::unique_ptr<fluid_synth_t, decltype(&delete_fluid_synth)> owner(
-      new_fluid_synth(settings.get()), delete_fluid_synth);
+      NewSynth(settings.get()), delete_fluid_synth);
   fluid_synth_t* synth = owner.get();
   if (fluid_synth_sfload(synth, soundFont.c_str(), true) == FLUID_FAILED) return std::nullopt;
   const int channel = part == kDrum ? kDrumChannel : kMelodyChannel;

@@ -129,6 +129,9 @@ class ScoreReader {
     entry->FindData("tempo", mTempo, mScore.sections.empty());
     const bool coda = entry->Contains(Symbol("coda"));
     mScore.sections.push_back({entry->Sym(0), span, mTempo, entry->FindOr("turn", 0), coda});
+    if (const DataArray* texts = entry->FindArray("events", false)) {
+      for (int i = 1; i < texts->Size(); ++i) mScore.sections.back().texts.push_back(texts->Str(i));
+    }
 
     for (int part = 0; part < kNumParts; ++part) {
       PartScore& played = mScore.parts[part];

@@ -56,6 +56,7 @@ struct Section {
   float beatsPerMinute = 120;
   int turn = 0;  ///< Which player of a duel has it: 1, 2, or 0 for both.
   bool coda = false;
+  std::vector<String> texts;  ///< For the chart's events, at the start of the section.
 };
 
 struct Score {

@@ -106,12 +106,21 @@ void ConvertScore(Job& job) {
 }
 
 void ConvertMusic(Job& job) {
-  const Score score = ReadScore(job.ReadData(job.Source()));
+  if (auto music = RecordMusic(job, job.ReadData(job.Source()))) {
+    WriteAudio(job, {{"music", std::move(*music)}});
+  }
+}
+
+/// The drum trainer keeps its own time and plays its own sounds, so its song is a moment's silence.
+void ConvertBeats(Job& job) {
+  constexpr int kSampleRate = 48000;
+  const DataArrayPtr source = job.ReadData(job.Source());
+  const Score score = ReadScore(source);
   if (score.sections.empty()) job.Fail("A score needs a section");
   if (job.Failed()) return;
-  if (const auto stems = Record(job, score)) {
-    WriteAudio(job, {{"music", MixLoop(*stems, score.Seconds(score.EndTick()))}});
-  }
+  job.Write(job.WithExtension(".mid"), BeatLibraryBytes(score));
+  const AudioClip silence{kSampleRate, {std::vector<float>(kSampleRate)}};
+  WriteSong(job, source, {{"drum", silence}, {"bass", silence}});
 }
 
 void ConvertSong(Job& job) {
@@ -136,9 +145,18 @@ void ConvertSong(Job& job) {
 
 }  // namespace
 
+std::optional<AudioClip> RecordMusic(Job& job, const DataArray* source) {
+  const Score score = ReadScore(source);
+  if (score.sections.empty()) job.Fail("A score needs a section");
+  const auto stems = job.Failed() ? std::nullopt : Record(job, score);
+  if (!stems) return std::nullopt;
+  return MixLoop(*stems, score.Seconds(score.EndTick()));
+}
+
 void AddSongConverters(Toolset& toolset) {
   toolset.converters.push_back({".score", ConvertScore, kCodeFolder});
   toolset.converters.push_back({".music", ConvertMusic, kCodeFolder});
+  toolset.converters.push_back({".beats", ConvertBeats, kCodeFolder});
   toolset.converters.push_back({".song", ConvertSong, kCodeFolder});
 }
 
