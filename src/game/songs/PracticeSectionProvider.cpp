@@ -49,6 +49,8 @@ PracticeSectionProvider::PracticeSectionProvider() {
 DataNode PracticeSectionProvider::Handle(DataArray* msg, bool warn) {
   using Self = PracticeSectionProvider;
   static const MessageTable<Self> kMessages{
+      {"num_sections", [](Self& self) { return static_cast<int>(self.mSections.size()); }},
+      {"section_name", [](Self& self, int section) { return self.GetSection(section).name; }},
       {"section_after_last", &Self::SectionAfterLast},
       {"set_start_section", [](Self& self, int section) { self.mStartRow = section + 1; }},
       {"init_sections", [](Self& self) { self.InitData(nullptr); }},

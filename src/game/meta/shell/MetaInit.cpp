@@ -4,8 +4,10 @@
 #include "game/meta/overlays/HelpBarPanel.h"
 #include "game/meta/overlays/NetworkBusyPanel.h"
 #include "game/meta/overlays/PassiveMessagesPanel.h"
+#include "game/meta/panels/GameTimePanel.h"
 #include "game/meta/panels/JukeboxPanel.h"
 #include "game/meta/panels/MainPanel.h"
+#include "game/meta/panels/MoviePanel.h"
 #include "game/meta/panels/PreloadPanel.h"
 #include "game/meta/panels/SongFlowPanels.h"
 #include "game/meta/panels/TexLoadPanel.h"
@@ -21,6 +23,12 @@
 #include "game/meta/songselect/SongOfferProvider.h"
 #include "game/meta/training/CalibrationPanel.h"
 #include "game/meta/training/CreditsPanel.h"
+#include "game/meta/training/PracticePanel.h"
+#include "game/meta/training/lessons/DrumTutorialPanel.h"
+#include "game/meta/training/lessons/GuitarTutorialPanel.h"
+#include "game/meta/training/lessons/TutorialDrawPanel.h"
+#include "game/meta/training/lessons/VocalsTutorialPanel.h"
+#include "game/meta/training/trainer/DrumTrainerPanel.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/MetaMessages.h"
 #include "game/play/setup/GameMode.h"
@@ -59,9 +67,11 @@ void RegisterClasses() {
                    TourChallengeTierPanel>();
   Object::Register<AutoloadScreen, SaveScreen>();
   // TODO(save): the screens and panels of profiles and bands.
-  Object::Register<CalibrationPanel, CreditsPanel>();
+  Object::Register<CalibrationPanel, CreditsPanel, MoviePanel, GameTimePanel>();
+  Object::Register<PracticePanel, DrumTrainerPanel>();
+  Object::Register<TutorialPanel, GuitarTutorialPanel, DrumTutorialPanel, VocalsTutorialPanel,
+                   TutorialBackgroundPanel, TutorialTVScreenPanel, TutorialTVOverlayPanel>();
   // TODO(char): the panels of characters and outfits.
-  // TODO(training): the panels of practice, tutorials, tabs and movies.
   // TODO(online): the screens and panels of matchmaking and battles.
 }
 

@@ -71,6 +71,10 @@ class GemPlayer : public Player, public BeatMatchSink {
   /// Whether it was hit, or skipped by a fill.
   bool IsGemIgnored(int gem) const { return StateOf(gem).ignored; }
   bool HasDealtWithGem(int gem) const { return StateOf(gem).hit || StateOf(gem).ignored; }
+  /// Whether it has no result of any kind yet.
+  bool IsGemOpen(int gem) const { return StateOf(gem).IsOpen(); }
+  /// Hides the gem, and lets it go by at no cost.
+  void IgnoreGem(int gem) { mGemStates[gem].ignored = true; }
   /// Makes every gem unplayed, and watches from `ms` on.
   void ResetGemStates(float ms);
   /// Of the gems so far.

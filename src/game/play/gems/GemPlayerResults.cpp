@@ -5,6 +5,7 @@
 #include "engine/math/SongTime.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/SystemConfig.h"
+#include "game/meta/training/trainer/DrumTrainerPanel.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/setup/GameMode.h"
@@ -96,7 +97,7 @@ bool GemPlayer::HandleSpecialMissScenarios(int slot, float ms) {
 }
 
 bool GemPlayer::CanFreestyle(float ms) const {
-  // TODO(training): in the drum trainer, answer its panel's GetCanFreestyle instead.
+  if (InDrumTrainer()) return TheDrumTrainerPanel && TheDrumTrainerPanel->GetCanFreestyle();
   if (NumGems() == 0) return true;
   return Behavior().canFreestyleBeforeGems &&
          TruncateToInt(MsToTick(ms)) <= GemAt(0).tick - kFreestyleMarginTicks;

@@ -58,6 +58,7 @@ class Game : public Vtn::Object {
   void SetGamePaused(bool paused, bool affectAudio);
   void SetTimePaused(bool paused);
   bool AllowInput() const { return !mTimePaused && !mRealtime && !mNeverAllowInput; }
+  void SetNeverAllowInput(bool never) { mNeverAllowInput = never; }
 
   // The clock follows the song's audio, except in real time, when it follows a timer.
 

@@ -49,6 +49,7 @@ class GamePanel : public HeldButtonPanel, public MsgSource {
 
   /// Whether the game is to set the song clock.
   bool DrivesClock() const { return mDriveClock; }
+  void SetDrivesClock(bool drives) { mDriveClock = drives; }
   float DeJitter(float ms) { return mClock.Smooth(ms); }
   void ResetJitter() { mClock.Reset(); }
 

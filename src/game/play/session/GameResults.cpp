@@ -90,7 +90,7 @@ DataNode Game::Handle(DataArray* msg, bool warn) {
       {"set_paused", [](Game& self, bool paused) { self.SetPaused(paused, true); }},
       {"set_time_paused", &Game::SetTimePaused},
       {"time_paused", &Game::mTimePaused},
-      {"never_allow_input", [](Game& self, bool never) { self.mNeverAllowInput = never; }},
+      {"never_allow_input", &Game::SetNeverAllowInput},
       {"set_shuttle", &Game::OnSetShuttle},
       {"shuttle_active", [](Game& self) { return self.mShuttle.active; }},
       {"is_waiting", &Game::IsWaiting},
