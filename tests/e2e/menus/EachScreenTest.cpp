@@ -3,6 +3,7 @@
 #include <random>
 
 #include "e2e/menus/MenuTest.h"
+#include "game/play/session/Game.h"
 #include "platform/machine/Storage.h"
 
 namespace {
@@ -26,6 +27,12 @@ const Place kPlaces[] = {
     {"Controls", "controls_screen", {"main_options", "main_controls"}, ""},
     {"Modifiers", "modifiers_screen", {"main_options", "main_modifiers"}, ""},
     {"Options", "options_screen", {"main_options", "main_settings"}, ""},
+    {"Movie", "movie_screen", {"main_extras", "main_movie"}, ""},
+    {"Lesson", "drum_lesson_screen", {"main_training", "main_drum_lesson"}, "c"},
+    {"LessonPause", "training_pause_screen", {"main_training", "main_drum_lesson"}, "cs"},
+    {"DrumTrainer", "drum_trainer_screen", {"main_training", "main_drum_trainer"}, "cc"},
+    {"PracticeSetup", "practice_setup_screen", {"main_training", "main_practice"}, "ccc"},
+    {"Practice", "practice_screen", {"main_training", "main_practice"}, "cccc"},
     {"Join", "join_screen", {"main_play"}, ""},
     {"SongList", "song_select_screen", {"main_play"}, "c"},
     {"SetList", "song_select_screen", {"main_play"}, "cuucc"},
@@ -59,8 +66,8 @@ class EachScreen : public MenuTest, public testing::WithParamInterface<Place> {
       Settle();
       if (Screen() == "title_screen") return;
       VirtualPad& pad = mPlayers[tries % mPlayers.size()].Pad();
-      if (Screen() == "game_screen") Press(pad, {kPadStart});
-      if (Screen() == "pause_screen") Press(pad, {kPadUp, kPadGreen});
+      if (TheGame && !Screen().ends_with("pause_screen")) Press(pad, {kPadStart});
+      if (Screen().ends_with("pause_screen")) Press(pad, {kPadUp, kPadGreen});
       Press(pad, {Screen() == "save_screen" ? kPadGreen : kPadRed});
     }
   }
