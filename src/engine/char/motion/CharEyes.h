@@ -2,7 +2,7 @@
 
 #include "engine/char/skeleton/CharPollable.h"
 #include "engine/char/skeleton/CharWeightable.h"
-#include "engine/math/Vector.h"
+#include "engine/math/Transform.h"
 #include "engine/rnd/scene/RndHighlightable.h"
 
 class CharFaceServo;

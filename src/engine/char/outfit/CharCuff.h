@@ -5,9 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/rnd/scene/RndTransformable.h"
+#include "engine/rnd/mesh/RndMesh.h"
 
-class RndMesh;
 class SyncMeshCB;
 
 /// The opening of a garment, as a tapering tube along its z axis. When a body is built it squeezes
@@ -21,6 +20,10 @@ class CharCuff : public RndTransformable {
     float offset = 0;  ///< Along the z axis.
     float radius = 0;  ///< Along the x axis.
   };
+
+  /// What a cuff changes in a mesh.
+  static constexpr int kSyncFlags =
+      RndMesh::kSyncPositions | RndMesh::kSyncFaces | RndMesh::kSyncKeepPatches;
 
   /// Reaches into subdirectories.
   static void DeformAll(ObjectDir* dir, SyncMeshCB* callback);
