@@ -122,6 +122,18 @@ TEST_F(LoginTest, LogoutSucceedsAfterTheBackEndHasDied) {
   ExpectLoggedOut();
 }
 
+TEST_F(LoginTest, AStationThatVanishedMayComeBackAtOnceOrIsForgotten) {
+  for (int round = 0; round < 2; ++round) {
+    mWire.SetConditions({});
+    ASSERT_EQ(LogIn(), kSuccess);
+    EXPECT_EQ(mBackEnd.CountConnections(), 1u);
+    mWire.SetConditions({.loss = 1});
+    EXPECT_EQ(LogOut(), kSuccess);
+  }
+  EXPECT_TRUE(RunUntil([&] { return mBackEnd.CountConnections() == 0; }, 100'000));
+  EXPECT_FALSE(mBackEnd.FindLoginOf(TestBackEnd::kAnn));
+}
+
 TEST_F(LoginTest, LostSpecialConnectionFailsTheLogoutButAllIsTakenDown) {
   TestStation special(StreamType::BackEnd);
   mBackEnd.connectionData = {mBackEnd.SecureURL(), {21}, special.URL()};

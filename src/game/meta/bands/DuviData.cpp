@@ -7,6 +7,7 @@
 #include "engine/os/file/Path.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/system/Locale.h"
+#include "game/net/Net.h"
 #include "game/play/scoring/Scoring.h"
 
 BinStream& operator<<(BinStream& out, const DuviMember& member) {
@@ -49,9 +50,13 @@ void DuviData::SetDuviName(std::string_view name) {
 }
 
 String DuviData::GetCreationInfo() const {
-  // TODO(online): while logged in, "duvi_profile_creation_info" also names the owner.
-  return MakeString(Localize("duvi_profile_creation_info_offline"),
-                    mFacts.creationDate.ToDateString(), Localize(mFacts.hometown));
+  const String date = mFacts.creationDate.ToDateString();
+  if (!TheNet || !TheNet->IsServerConnected()) {
+    return MakeString(Localize("duvi_profile_creation_info_offline"), date,
+                      Localize(mFacts.hometown));
+  }
+  return MakeString(Localize("duvi_profile_creation_info"), date, Localize(mFacts.hometown),
+                    PlatformMgr::ConvertUsername(mFacts.ownerName));
 }
 
 String DuviData::SafeLogoName(std::string_view logo) {

@@ -14,6 +14,7 @@
 #include "game/meta/shell/DuviUI.h"
 #include "game/meta/shell/InputMgr.h"
 #include "game/net/Net.h"
+#include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/users/DuviUser.h"
 
@@ -25,6 +26,15 @@ bool SavingIsOn() { return TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSaving
 
 SaveScreen::SaveScreen() = default;
 SaveScreen::~SaveScreen() = default;
+
+namespace {
+
+void RouteInvites(Vtn::Object* from, Vtn::Object* to) {
+  TheNet->GetSearcher()->RemoveSink(from, InviteAcceptedMsg::kType);
+  TheNet->GetSearcher()->AddSink(to, InviteAcceptedMsg::kType);
+}
+
+}  // namespace
 
 DataNode SaveScreen::Handle(DataArray* msg, bool warn) {
   using Self = SaveScreen;
@@ -54,7 +64,7 @@ DataNode SaveScreen::Handle(DataArray* msg, bool warn) {
       {SigninChangedMsg::kType, &Self::OnSigninChanged},
       {JoypadReassignMsg::kType, &Self::OnJoypadReassign},
       {JoypadConnectionMsg::kType, &Self::OnJoypadConnect},
-      // TODO(online): hold back "invite_accepted" until the screen exits.
+      {InviteAcceptedMsg::kType, &Self::OnInviteAccepted},
   };
   return kMessages.Dispatch<DuviScreen>(*this, msg, warn);
 }
@@ -63,6 +73,7 @@ void SaveScreen::Enter(UIScreen* from) {
   mRecheckPending = false;
   mUser = nullptr;
   ThePlatformMgr->AddSink(this, SigninChangedMsg::kType);
+  RouteInvites(TheDuviUI, this);
   mMode = Property("mode").Int();
   SetState(kStart);
   DuviScreen::Enter(from);
@@ -74,6 +85,14 @@ void SaveScreen::Exit(UIScreen* to) {
   JoypadUnsubscribe(this);
   SetState(kExiting);
   DuviScreen::Exit(to);
+  RouteInvites(this, TheDuviUI);
+  if (const auto invite = std::exchange(mDeferredInvite, {})) TheDuviUI->Handle(*invite, true);
+}
+
+// An invitation would lead away from the screen, perhaps in the middle of a save.
+bool SaveScreen::OnInviteAccepted(const InviteAcceptedMsg& msg) {
+  mDeferredInvite.emplace(msg.PadNum(), msg.GatheringID(), msg.Failed());
+  return true;
 }
 
 void SaveScreen::Poll() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/os/save/MCContainer.h"
+#include "engine/os/user/PlatformMsgs.h"
 #include "engine/system/Timer.h"
 #include "game/meta/profile/ProfileSaveState.h"
 #include "game/meta/save/FirstTimeFlags.h"
@@ -112,6 +113,7 @@ class SaveScreen : public DuviScreen {
   void UpdateJoypadConnectionState();
   void OnPadLostDismissed();
   DataNode OnJoypadConnect(const JoypadConnectionMsg& msg);
+  bool OnInviteAccepted(const InviteAcceptedMsg& msg);
   void OnJoypadReassign(const JoypadReassignMsg& msg);
   void OnSigninChanged();
 
@@ -133,5 +135,6 @@ class SaveScreen : public DuviScreen {
   ObjPtr<DuviUser> mSavedInputUser{this};
   bool mUserLocked = false;
   bool mPadLost = false;
+  std::optional<InviteAcceptedMsg> mDeferredInvite;
   bool mRecheckPending = false;  ///< The pad could not be checked while the session was disabled.
 };
