@@ -181,6 +181,20 @@ TEST_F(Lessons, AnExerciseThatIsMissedComesAgain) {
   ExpectNext("guitar_long");
 }
 
+TEST_F(Lessons, AnExerciseWaitsForAPadThatIsPulled) {
+  Open(kTrackDrum, "main_drum_lesson");
+  SkipTo("drum_notes");
+  Try();
+  mPlayers.clear();
+  Settle();
+  EXPECT_EQ(Screen(), "training_pause_screen");
+  RunSeconds(20);
+  Arrive(kTrackDrum);
+  Look("lesson_pad_lost");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  ExpectNext("drum_kick");
+}
+
 TEST_F(Lessons, TheDrillsCountOnlyWhatTheyAskFor) {
   Open(kTrackGuitar, "main_guitar_lesson");
   SkipTo("guitar_tuning");

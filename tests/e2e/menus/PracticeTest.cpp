@@ -50,12 +50,14 @@ float LowestPitch(const std::vector<float>& samples) {
 class Practice : public MenuTest {
  protected:
   /// As far as the choice of sections.
-  void Open(TrackType part) {
+  void Open(TrackType part, std::string_view song = "papersatellites") {
     Start();
+    Script(MakeString("{song_select_panel set last_song %s}", song));
     Arrive(part);
     Choose({"main_training", "main_practice"});
     Press(Leader(), {kPadGreen, kPadGreen});
-    if (part == kTrackBass) Press(Leader(), {kPadDown, kPadGreen});
+    if (part == kTrackBass) Press(Leader(), {kPadDown});
+    if (part == kTrackBass || part == kTrackGuitar) Press(Leader(), {kPadGreen});
     Press(Leader(), {kPadGreen});
     ASSERT_EQ(Screen(), "practice_setup_screen");
   }
@@ -144,6 +146,32 @@ TEST_F(Practice, TheSpeedAndTheSectionsCanBeChangedOnTheWay) {
   for (const char* screen : {"training_join_screen", "main_screen"}) {
     Press(Leader(), {kPadRed});
     EXPECT_EQ(Screen(), screen);
+  }
+}
+
+TEST_F(Practice, SolosFreeEndingsAndTambourinesRepeatToo) {
+  const struct {
+    TrackType part;
+    const char* song;
+    const char* section;
+    const char* result;
+  } kCases[] = {{kTrackGuitar, "ironweather", "guitar_solo", "100%"},
+                {kTrackDrum, "ironweather", "finale", "-"},
+                {kTrackVocals, "slowneon", "tambourine_break", "100%"}};
+  for (const auto& [part, song, section, result] : kCases) {
+    SCOPED_TRACE(section);
+    Open(part, song);
+    Script(MakeString("{set $section {lesson_section %s}}", section));
+    Script("{practice_setup_panel choose_sections $section $section}");
+    Choose({"practice_begin"});
+    const float start = Script("{practice_panel get start_ms}").Float();
+    for (int round = 0; round < 2; ++round) {
+      PlayTo(start + 2000);
+      Play([start] { return SongMs() < start; });
+      EXPECT_EQ(Text("last.val"), result);
+    }
+    mPlayers.clear();
+    Quit();
   }
 }
 

@@ -69,6 +69,7 @@ void RegisterClasses() {
   // TODO(save): the screens and panels of profiles and bands.
   Object::Register<CalibrationPanel, CreditsPanel, MoviePanel, GameTimePanel>();
   Object::Register<PracticePanel, DrumTrainerPanel>();
+  // TODO(world): PracticeBackgroundPanel, once the venue links.
   Object::Register<TutorialPanel, GuitarTutorialPanel, DrumTutorialPanel, VocalsTutorialPanel,
                    TutorialBackgroundPanel, TutorialTVScreenPanel, TutorialTVOverlayPanel>();
   // TODO(char): the panels of characters and outfits.
