@@ -102,7 +102,7 @@ class RndMat : public virtual Vtn::Object {
   RndTex* TwoColorMask() const { return mTwoColorMask; }
   const Vtn::Color& Color1() const { return mLook.color1; }
   const Vtn::Color& Color2() const { return mLook.color2; }
-  void SetColor1(const Vtn::Color& color) { mLook.color1 = color; }
+  void SetColor1(const Vtn::Color& color) { SetState(mLook.color1, color); }
   void SetColor2(const Vtn::Color& color) { SetState(mLook.color2, color); }
   /// Tints the pattern with the colours as they are now.
   void CompositeTwoColor();

@@ -58,6 +58,8 @@ class ListDisplay {
   ListElement* Element(int slot) const;
   UIList* ChildList(int slot) const;
 
+  RndMesh* HighlightMesh() const { return mHighlight.get(); }
+
   void CalcBoundingBox(Box& box) const;
   bool Collide(const Segment& segment, float& distance, Plane& plane) const;
   int CollidePlane(const Plane& plane) const;

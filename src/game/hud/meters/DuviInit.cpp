@@ -26,7 +26,7 @@ bool IsWanted() { return DataGetMacro("INIT_DUVI") != nullptr; }
 
 void DuviInit() {
   if (!IsWanted()) return;
-  // TODO(char): OutfitConfig::Init, which the swatches need, and CompositeCharacter::Init.
+  // TODO(char): CompositeCharacter::Init.
   // TODO(world): register DuviCamShot.
   WidgetsInit();
   Vtn::Object::Register<CrowdMeterIcon, DuviCrowdMeter, DuviPowerMeter, EndingBonus, Scoreboard,

@@ -1,9 +1,11 @@
 #include "game/hud/widgets/WidgetsInit.h"
 
+#include "engine/char/outfit/OutfitConfig.h"
 #include "game/hud/widgets/DuviButton.h"
 #include "game/hud/widgets/DuviHighlight.h"
 #include "game/hud/widgets/DuviLabel.h"
 #include "game/hud/widgets/DuviList.h"
+#include "game/hud/widgets/DuviSwatch.h"
 #include "game/hud/widgets/EventCompleteDir.h"
 #include "game/hud/widgets/Label3d.h"
 #include "game/hud/widgets/LayerDir.h"
@@ -15,10 +17,15 @@ void WidgetsInit() {
   DuviHighlight::Init();
   DuviLabel::Init();
   DuviList::Init();
+  OutfitConfig::Init();  // Swatches need its palettes.
+  DuviSwatch::Init();
   Vtn::Object::Register<EventCompleteDir, Label3d>();
   LayerDir::Init();
   PlayerDiffIcon::Init();
   RenderDir::Init();
 }
 
-void WidgetsTerminate() { LayerDir::Terminate(); }
+void WidgetsTerminate() {
+  LayerDir::Terminate();
+  DuviSwatch::Terminate();
+}

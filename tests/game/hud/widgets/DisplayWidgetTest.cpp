@@ -1,5 +1,6 @@
 #include "engine/ui/list/ListElement.h"
 #include "game/hud/widgets/DuviList.h"
+#include "game/hud/widgets/DuviSwatch.h"
 #include "game/hud/widgets/Label3d.h"
 #include "game/hud/widgets/PlayerDiffIcon.h"
 #include "game/hud/widgets/WidgetsTest.h"
@@ -57,6 +58,31 @@ TEST_F(DuviListTest, AnAnimationThatIsMissingOrHasNoRateTakesNoTime) {
   EXPECT_EQ(RowX(0), 0);
   List().Exit();
   EXPECT_FALSE(List().Exiting());
+}
+
+using DuviSwatchTest = WidgetsTest;
+
+TEST_F(DuviSwatchTest, ShowsItsPalettesColoursForAsLongAsItHasOne) {
+  Show(R"((ColorPalette "a.pal" (colors (1 0 0) (0 1 0) (0 1 1)))
+          (DuviSwatch "a.lst" (type row) (color_palette "a.pal") (display_num 3) (spacing 5)))");
+  auto& list = Widget<DuviSwatch>("a.lst");
+  list.SetState(UIComponent::kNormal);
+  Frames();
+  DrawUI();
+  EXPECT_THAT(At(0, 0), IsColor(255, 0, 0));
+  EXPECT_THAT(At(10, 0), IsColor(0, 255, 255));
+  EXPECT_THAT(At(1.5f, 0), IsColor(255, 255, 0));
+  list.SetState(UIComponent::kFocused);
+  DrawUI();
+  EXPECT_THAT(At(1.5f, 0), IsColor(255, 255, 0)) << "its type has no colour for that state";
+
+  InPanel("{a.lst set_colors a.lst}");
+  EXPECT_EQ(list.NumData(), 0);
+  InPanel("{a.lst set color_palette a.pal}");
+  EXPECT_EQ(list.NumData(), 3);
+  delete list.Property("color_palette").GetObj();
+  DrawUI();
+  EXPECT_EQ(list.NumData(), 0);
 }
 
 using PlayerDiffIconTest = WidgetsTest;

@@ -29,6 +29,10 @@ constexpr char kObjects[] = R"(
       (slide ROWS (enter_anim "in.tnm") (exit_anim "out.tnm") (element_anim "in.tnm") (anim_fps 20)
         (anim_delay_frac 0.2))
       (timeless ROWS (enter_anim "in.tnm") (exit_anim "lost.tnm"))))
+  (DuviSwatch (resource_file "rows.vesk")
+    (types
+      (row (vertical FALSE) (back_arrow "") (next_arrow "") (highlight "bar.mesh")
+        (element (patch (object mesh "patch.mesh") (colors (normal 1 1 0)))))))
   (PlayerDiffIcon (resource_file "icon.vesk")
     (types
       (band (player_meshes "0.mesh" "1.mesh") (player_mat "on.mat") (no_player_mat "off.mat")
@@ -49,6 +53,8 @@ WidgetsTest::WidgetsTest() : UITest({.ui = kUI, .objects = kObjects, .other = Au
   mScenes.Write("rows.vesk", R"((RndDir "rows")
     (Mat "bar.mat" (color 0 0 1) (use_environ FALSE))
     (Mesh "bar.mesh" (mat "bar.mat") (shape quad 4 1))
+    (Mat "color.mat" (use_environ FALSE))
+    (Mesh "patch.mesh" (mat "color.mat") (shape quad 2 2 (pos 0 -0.1 0)))
     (UILabel "row.lbl" (text_size 1))
     (TransAnim "in.tnm" (trans_keys ((10 0 0) 0) ((0 0 0) 10)))
     (TransAnim "out.tnm" (trans_keys ((0 0 0) 0) ((-10 0 0) 10))))");
