@@ -212,8 +212,8 @@ void WorldDir::DrawShowing() {
   if (commands & (kProcFirstSlice | kProcSecondSlice)) {
     DrawGeometry(shot, commands);
     WorldFireworks::DrawClass();
-    if (shot) DrawGlow(*shot);
   }
+  if (shot && (commands & kProcSecondSlice)) DrawGlow(*shot);
   TheRnd->EndWorld();
   if (shot) {
     SelectView();

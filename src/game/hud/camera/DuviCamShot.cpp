@@ -150,7 +150,7 @@ void DuviCamShot::AdoptOldTime(Symbol name, int& time) {
 void DuviCamShot::StartAnim() {
   for (Target& target : mTargets) target.Start();
   if (mEventAtStart) mEventAtStart->Trigger();
-  TheRnd->SetTriFrameRendering(mFpsOverride && sShotLOD);
+  TheRnd->SetTriFrameRendering(mFpsOverride && mShotLOD);
   mNextTrigger = 0;
   mLastFrame = kBeforeAnyFrame;
   CamShot::StartAnim();

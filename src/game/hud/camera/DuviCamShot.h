@@ -17,7 +17,7 @@ class DuviCamShot : public CamShot {
   using Target = DuviShotTarget;
 
   /// Whether so many tracks are on the screen that a shot may ask for fewer pictures of the world.
-  static inline bool sShotLOD = false;
+  static inline bool mShotLOD = false;
 
   DuviCamShot();
   ~DuviCamShot() override;
