@@ -47,6 +47,8 @@ class DirLoader : public Loader, public std::enable_shared_from_this<DirLoader> 
   bool Failed() const { return mStage == kFailed; }
   /// Loads what is left, and returns whether the scene loaded. Not for a loader with a callback.
   bool Finish();
+  /// The directory that it is filling, or has filled and not handed over. May be null.
+  const ObjectDir* PeekDir() const { return mDir; }
   /// Hands over the directory that it made, once. Null unless the load has succeeded.
   std::unique_ptr<ObjectDir> GetDir();
 

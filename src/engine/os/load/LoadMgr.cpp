@@ -134,9 +134,13 @@ LoadMgr::Entry* LoadMgr::FindPending(Ticket ticket) {
 }
 
 void LoadMgr::GiveTurn(Ticket ticket, int64_t deadline) {
+  const auto holdsBack = [](const Entry& other) {
+    return other.loader->Pos() == kLoadFrontStayBack && !other.busy && !other.loader->IsLoaded();
+  };
   Entry* entry = FindPending(ticket);
   if (!entry || entry->busy) return;
   for (int poll = 0; entry && poll < kPollsPerTurn; ++poll) {
+    if (entry->loader->Pos() == kLoadStayBack && std::ranges::any_of(mQueue, holdsBack)) break;
     entry->busy = true;
     entry->loader->PollLoading();
     entry = FindPending(ticket);

@@ -32,6 +32,7 @@ class RndTexRenderer : public RndDrawable, public RndAnimatable {
 
   RndTex* OutputTexture() const { return mOutputTexture; }
   void SetOutputTexture(RndTex* texture);
+  RndDrawable* GetDraw() const { return mDraw; }
   void SetDraw(RndDrawable* draw);
   /// What is drawn, if it can be animated.
   RndAnimatable* GetAnim() const;
