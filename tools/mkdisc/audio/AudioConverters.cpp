@@ -44,6 +44,12 @@ void ConvertSample(Job& job) {
   const DataArrayPtr recipe = job.ReadData(job.Source());
   SampleOptions options{.adaptive = recipe->FindOr("adaptive", false)};
   if (int frame = 0; recipe->FindData("loop_start", frame, false)) options.loopStart = frame;
+  if (const DataArray* sound = recipe->FindArray("sound", false)) {
+    const DataArrayPtr layers = sound->Clone(false);
+    layers->Remove(0);
+    return job.Write(SamplePath(job.WithExtension(".wav")),
+                     EncodeSample(SynthesizeSound(layers), options));
+  }
   WriteSample(job, job.Beside(recipe->Find<String>("file")), options);
 }
 
