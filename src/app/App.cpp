@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/beatmatch/BeatMatch.h"
+#include "engine/char/CharInit.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/movie/Movie.h"
@@ -66,7 +67,7 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start([] { Movie::Init(TheWiiSynth ? &TheWiiSynth->GetMixer() : nullptr); },
                  Movie::Terminate);
   mSystems.Start([this] { LoadCommonBank(); }, [this] { mCommonBank.Reset(); });
-  // TODO(char): CharInit.
+  CharInit();
   mSystems.Start(BeatMatchInit, BeatMatchTerminate);
   TrackInit();
   // TODO(world): WorldInit.

@@ -1,5 +1,6 @@
 // Every class that data/layouts declares reads its default record, and survives any damage to it.
 
+#include "engine/char/CharInit.h"
 #include "engine/os/InitStack.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/DataMacro.h"
@@ -15,6 +16,7 @@ namespace {
 void StartLibraries(InitStack& libraries) {
   libraries.Start(SynthInit, SynthTerminate);
   libraries.Start(UIManager::Create, UIManager::Destroy);
+  CharInit();
   TrackInit();
   DataSetMacro("INIT_DUVI", DataArray::Of({1}));
   libraries.Start(DuviInit, DuviTerminate);

@@ -5,22 +5,10 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
+#include "engine/rnd/scene/Projection.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndEnviron.h"
 #include "engine/rnd/scene/RndUtl.h"
-
-namespace {
-
-/// The sphere's height as a fraction of the target's.
-float ScreenSize(const Sphere& sphere, RndCam& cam) {
-  constexpr float kSizeAtTheEye = 1e30f;
-  const Vector3& forward = cam.WorldXfm().m.y;
-  const float depth = Dot(sphere.center, forward) + cam.InverseWorldXfm().v.y;
-  if (depth == 0) return kSizeAtTheEye;
-  return std::abs(sphere.radius * cam.LocalProjection().m.z.y / depth) * cam.ScreenRect().h;
-}
-
-}  // namespace
 
 DataNode RndGroup::Handle(DataArray* msg, bool warn) {
   static const MessageTable<RndGroup> kMessages{

@@ -2,6 +2,7 @@
 
 #include "engine/rnd/anim/RndTransAnim.h"
 #include "engine/rnd/scene/DebugShapes.h"
+#include "engine/rnd/scene/Projection.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndUtl.h"
 #include "engine/system/SystemConfig.h"
@@ -9,16 +10,6 @@
 namespace {
 
 constexpr float kHighlightAxisLength = 3;
-
-/// Moves every point of `world` along the y axis of `target` onto a plane of the world.
-Transform Flattened(const Transform& world, const Transform& target, const Plane& worldPlane) {
-  const Vtn::Matrix3 unturn = Transposed(target.m);
-  const Transform toTarget{unturn, -target.v * unturn};
-  const auto [a, b, c, d] = worldPlane * toTarget;
-  if (b == 0) return world;
-  const Transform ontoPlane{{{1, -a / b, 0}, {0, 0, 0}, {0, -c / b, 1}}, {0, -d / b, 0}};
-  return world * toTarget * ontoPlane * target;
-}
 
 /// Keeps `up` as the z row, and turns about it so that y is as near to `forward` as can be.
 Vtn::Matrix3 TurnedAbout(const Vector3& up, const Vector3& forward) {
