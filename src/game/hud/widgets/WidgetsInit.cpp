@@ -11,6 +11,7 @@
 #include "game/hud/widgets/LayerDir.h"
 #include "game/hud/widgets/PlayerDiffIcon.h"
 #include "game/hud/widgets/RenderDir.h"
+#include "game/hud/widgets/WorldMapDir.h"
 
 void WidgetsInit() {
   DuviButton::Init();
@@ -23,9 +24,11 @@ void WidgetsInit() {
   LayerDir::Init();
   PlayerDiffIcon::Init();
   RenderDir::Init();
+  WorldMapDir::Init();
 }
 
 void WidgetsTerminate() {
   LayerDir::Terminate();
   DuviSwatch::Terminate();
+  WorldMapDir::Terminate();
 }

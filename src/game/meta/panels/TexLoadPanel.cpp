@@ -109,6 +109,11 @@ DLCTex* TexLoadPanel::AddDLCTex(Symbol song, std::string_view name, RndTex* plac
   return static_cast<DLCTex*>(mTexs.back().get());
 }
 
+const DynamicTex* TexLoadPanel::FindTex(std::string_view name) const {
+  const auto found = std::ranges::find(mTexs, name, &DynamicTex::Name);
+  return found == mTexs.end() ? nullptr : found->get();
+}
+
 bool TexLoadPanel::TexturesLoaded() const {
   return std::ranges::all_of(mTexs, &DynamicTex::IsLoaded);
 }

@@ -75,6 +75,8 @@ class TexLoadPanel : public UIPanel, public ContentMgr::Callback {
   DynamicTex* AddTex(std::string_view file, std::string_view name, bool ownMat);
   /// These are fetched one at a time while the panel is up.
   DLCTex* AddDLCTex(Symbol song, std::string_view name, RndTex* placeholder, RndTex* failed);
+  /// Null when it has none of that name.
+  const DynamicTex* FindTex(std::string_view name) const;
   bool TexturesLoaded() const;
   void FinalizeTextures();
 

@@ -1,4 +1,8 @@
 #include "engine/os/InitStack.h"
+#include "game/meta/bandprofile/DuviProfilePanel.h"
+#include "game/meta/bandselect/DuviCreatePanel.h"
+#include "game/meta/bandselect/DuviProvider.h"
+#include "game/meta/bandselect/LogoProvider.h"
 #include "game/meta/overlays/ContentLoadingPanel.h"
 #include "game/meta/overlays/EventDialogPanel.h"
 #include "game/meta/overlays/HelpBarPanel.h"
@@ -8,9 +12,11 @@
 #include "game/meta/panels/JukeboxPanel.h"
 #include "game/meta/panels/MainPanel.h"
 #include "game/meta/panels/MoviePanel.h"
+#include "game/meta/panels/MultiSelectListPanel.h"
 #include "game/meta/panels/PreloadPanel.h"
 #include "game/meta/panels/SongFlowPanels.h"
 #include "game/meta/panels/TexLoadPanel.h"
+#include "game/meta/panels/TextEntryPanel.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/save/AutoloadScreen.h"
 #include "game/meta/save/MemcardMgr.h"
@@ -20,6 +26,7 @@
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/meta/shell/MetaUtl.h"
 #include "game/meta/shell/MultiFocusScreen.h"
+#include "game/meta/shell/SigninScreen.h"
 #include "game/meta/songselect/SongOfferProvider.h"
 #include "game/meta/training/CalibrationPanel.h"
 #include "game/meta/training/CreditsPanel.h"
@@ -66,12 +73,13 @@ void RegisterClasses() {
   Object::Register<TourChallengeCompletePanel, TourChallengeDetailsPanel, TourChallengePanel,
                    TourChallengeTierPanel>();
   Object::Register<AutoloadScreen, SaveScreen>();
-  // TODO(save): the screens and panels of profiles and bands.
   Object::Register<CalibrationPanel, CreditsPanel, MoviePanel, GameTimePanel>();
   Object::Register<PracticePanel, DrumTrainerPanel>();
   // TODO(world): PracticeBackgroundPanel, once the venue links.
   Object::Register<TutorialPanel, GuitarTutorialPanel, DrumTutorialPanel, VocalsTutorialPanel,
                    TutorialBackgroundPanel, TutorialTVScreenPanel, TutorialTVOverlayPanel>();
+  Object::Register<MultiSelectListPanel, SigninScreen, TabInterfacePanel, TextEntryPanel>();
+  Object::Register<DuviCreatePanel, DuviProfilePanel, DuviSelectPanel>();
   // TODO(char): the panels of characters and outfits.
   // TODO(online): the screens and panels of matchmaking and battles.
 }
@@ -81,9 +89,10 @@ void RegisterClasses() {
 void MetaPanel::Init() {
   RegisterClasses();
   sManagers.Start(GameModeInit, GameModeTerminate);
-  // TODO(save): DuviProvider::Init.
+  sManagers.Start(DuviProvider::Init, DuviProvider::Terminate);
+  sManagers.Start(LogoProvider::Init, LogoProvider::Terminate);
   sManagers.Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
-  // TODO(online): the lists of friends, messages and logos.
+  // TODO(online): the lists of friends and messages.
   sManagers.Start(SessionMgr::Init, SessionMgr::Terminate);
   sManagers.Start(MemcardMgr::Init, MemcardMgr::Terminate);
   sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);

@@ -16,6 +16,7 @@
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
 #include "game/meta/bands/Tour.h"
+#include "game/meta/bandselect/DuviManagement.h"
 #include "game/meta/profile/ModifierMgr.h"
 #include "game/meta/songselect/SongPreview.h"
 #include "game/net/lobby/SessionMgr.h"
@@ -32,10 +33,10 @@ const DataArray* MusicTracks() { return SystemConfig("synth", "metamusic", "musi
 }  // namespace
 
 // TODO(char): the outfit shop, and the list of characters.
-// TODO(save): the lists of bands.
 MetaPanel::MetaPanel()
     : mModifiers(std::make_unique<ModifierMgr>()),
-      mTour(std::make_unique<Tour>(SystemConfig("tour"), *TheSongMgr)) {
+      mTour(std::make_unique<Tour>(SystemConfig("tour"), *TheSongMgr)),
+      mBandLists(std::make_unique<DuviManagementLists>()) {
   const DataArray* sfx = SystemConfig("synth", "metamusic", "background_sfx");
   sfx->FindData("sequence", mSfxName);
   sfx->FindData("min_delay_sec", mMinSfxDelay);

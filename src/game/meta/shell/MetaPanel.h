@@ -9,6 +9,7 @@
 class MetaMusic;
 class ModifierMgr;
 class Tour;
+struct DuviManagementLists;
 
 /// The panel that every front-end screen holds, which scripts make under the name "meta". It owns
 /// the modifiers and the tour, plays the menus' music and the song preview, and keeps the task
@@ -53,6 +54,7 @@ class MetaPanel : public UIPanel {
 
   std::unique_ptr<ModifierMgr> mModifiers;
   std::unique_ptr<Tour> mTour;
+  std::unique_ptr<DuviManagementLists> mBandLists;
 
   String mSfxName;
   float mMinSfxDelay = 0;  ///< Seconds.
