@@ -1,5 +1,7 @@
 #include "e2e/menus/MenuTest.h"
+#include "engine/system/Locale.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/meta/save/SaveScreen.h"
 #include "platform/machine/Storage.h"
 
 namespace {
@@ -64,6 +66,64 @@ TEST_F(Saving, AFolderThatCannotBeWrittenToGivesAMessageAndAPlayableGame) {
   Look("save_failed");
   Press(Leader(), {kPadGreen, kPadGreen});
   GoToSongList();
+}
+
+TEST_F(Saving, ANewcomerIsPointedToALessonAndToCalibrationOnce) {
+  Start(true);
+  Key("Return");
+  Look("first_time");
+  for (const char* tip : {"first_time_guitar", "first_time_calibrate"}) {
+    EXPECT_EQ(Text("tip.lbl"), Localize(tip));
+    Choose({"main_options"});
+    Key("Escape");
+  }
+  EXPECT_EQ(Text("tip.lbl"), "");
+
+  Quit();
+  Start(true);
+  Key("Return");
+  EXPECT_EQ(Text("tip.lbl"), "");
+}
+
+TEST_F(Saving, AManualSaveAsksBeforeItReplacesAndAManualLoadBeforeItDiscards) {
+  const auto run = [this](int mode) {
+    Script(MakeString("{save_screen saveload_init %d} {ui push_screen save_screen}", mode));
+    Settle();
+  };
+  Restart();
+  Profile& profile = *TheProfileMgr->GetProfileFromPad(0);
+  profile.RecordHighScore("slowneon", 3, 100);
+  run(SaveScreen::kManualSave);
+  EXPECT_EQ(Text("title.lbl"), Localize("save_exists_title"));
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Screen(), "title_screen");
+
+  profile.RecordHighScore("slowneon", 3, 200);
+  run(SaveScreen::kManualLoad);
+  EXPECT_EQ(Text("title.lbl"), Localize("save_unsaved_title"));
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "title_screen");
+  EXPECT_EQ(profile.GetSongHighScore("slowneon", kTrackNone), 100);
+}
+
+TEST_F(Saving, TheControllerThatADialogIsLockedToIsAskedForWhenItGoes) {
+  Restart();
+  Script(MakeString("{input_mgr set_user {user_mgr get_duvi_user 0}} "
+                    "{save_screen saveload_init %d} {ui push_screen save_screen}",
+                    SaveScreen::kManualSave));
+  Settle();
+  Script("{save_screen lock_to_current_user}");
+  mPlayers.clear();
+  RunFrames(2);
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "saveload_pad_lost");
+}
+
+TEST_F(Saving, APressThatBringsALoadOnCountsOnceTheLoadIsOver) {
+  Restart();
+  TheProfileMgr->GetProfileFromPad(0)->SetSaveState(kSaveStateNone);
+  Script("{title_screen profile_activated_msg 0 0 kPadGreen kActionConfirm}");
+  ASSERT_TRUE(RunUntil([] { return Screen() == "save_screen"; }));
+  EXPECT_TRUE(RunUntil([] { return Screen() == "main_screen"; }));
 }
 
 }  // namespace

@@ -15,12 +15,10 @@ class TourDuviRemote;
 /// Hands the tour the battles that it has fetched, and lists their names.
 class TourBattleSource {
  public:
+  virtual ~TourBattleSource() = default;
   virtual void ExtractChallengeEvents(TourChallenge& challenge, std::list<Symbol>& names) = 0;
   virtual void ExtractWorldEvents(std::vector<std::unique_ptr<TourWorldEvent>>& events,
                                   std::list<Symbol>& names) = 0;
-
- protected:
-  ~TourBattleSource() = default;
 };
 
 /// The band that is out playing, if any, and the events that are open to it. The front end's root

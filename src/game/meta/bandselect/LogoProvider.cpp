@@ -28,6 +28,7 @@ LogoProvider::~LogoProvider() = default;
 DataNode LogoProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<LogoProvider> kMessages{
       {"get_logo_name", &LogoProvider::GetLogoName},
+      {"num_data", &LogoProvider::NumData},
   };
   return kMessages.Dispatch<Vtn::Object>(*this, msg, warn);
 }

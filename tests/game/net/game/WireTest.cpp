@@ -66,6 +66,7 @@ constexpr WireCase kMessages[] = {
     {"NetForceResetScreenMsg", "00000001 's'"},
     {"NetSyncScreenMsg", "00000001 's' 01"},
     {"ReadyForTourMsg", "00000002 00000002 'Al'"},
+    {"MemberStatusChangeMsg", "00000002 'Al' 01"},
 };
 
 NetBlob Inflated(const NetMessage& msg) {
