@@ -108,9 +108,11 @@ TEST_F(Saving, AManualSaveAsksBeforeItReplacesAndAManualLoadBeforeItDiscards) {
 
 TEST_F(Saving, TheControllerThatADialogIsLockedToIsAskedForWhenItGoes) {
   Restart();
-  Script(MakeString("{input_mgr set_user {user_mgr get_duvi_user 0}} "
-                    "{save_screen saveload_init %d} {ui push_screen save_screen}",
-                    SaveScreen::kManualSave));
+  GoToSongList();
+  Script(
+      MakeString("{input_mgr set_user {user_mgr get_duvi_user 0}} "
+                 "{save_screen saveload_init %d} {ui push_screen save_screen}",
+                 SaveScreen::kManualSave));
   Settle();
   Script("{save_screen lock_to_current_user}");
   mPlayers.clear();

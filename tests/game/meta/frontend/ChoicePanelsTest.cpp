@@ -62,13 +62,13 @@ TEST_F(ChoicePanels, ASigninScreenHearsOfItsPlayersOnlyWhileItIsUp) {
   Plug("wii_rodrums");
   Script("{new SigninScreen gate (panels meta) (on_signed_in {note in})}");
   Goto("gate");
-  ThePlatformMgr->SetSigninMask(0b1001);
+  ThePlatformMgr->SetSigninMask(0b10001);
   EXPECT_EQ(Notes(), "");
-  ThePlatformMgr->SetSigninMask(0b1011);
+  ThePlatformMgr->SetSigninMask(0b10011);
   EXPECT_EQ(Notes(), "in");
-  ThePlatformMgr->SetSigninMask(0b1001);
+  ThePlatformMgr->SetSigninMask(0b10001);
   Goto("home");
-  ThePlatformMgr->SetSigninMask(0b1011);
+  ThePlatformMgr->SetSigninMask(0b10011);
   EXPECT_EQ(Notes(), "");
 }
 
@@ -82,8 +82,6 @@ TEST_F(ChoicePanels, TheGlobeSnapsToItsFirstTownAndEasesToTheNext) {
     return map->Find<RndMesh>(MakeString("marker_%s.mesh", town))->WorldXfm().v.y;
   };
   EXPECT_EQ(WorldMapDir::GetTownList()->Sym(0), "harborlight");
-  map->Enter();
-  map->Sync("harborlight", {}, false);
   EXPECT_NEAR(depthOf("harborlight"), -5, 1e-4);
 
   map->Poll();
