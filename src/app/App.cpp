@@ -17,6 +17,7 @@
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
 #include "game/hud/meters/DuviInit.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
 #include "game/meta/shell/ContextChecker.h"
 #include "game/meta/shell/DuviUI.h"
@@ -80,7 +81,7 @@ void App::StartGame() {
   mSystems.Start(MetaPanel::Init, MetaPanel::Terminate);
   mSystems.Start(GameInit, GameTerminate);
   ContextCheckerInit();
-  // TODO(char): CharCache::Init.
+  mSystems.Start(CharCache::Init, CharCache::Terminate);
   mSystems.Start(PrefabChar::Init, PrefabChar::Terminate);
   TheContentMgr->RefreshNow();
   mSystems.Start(DuviUI::Init, DuviUI::Terminate);
@@ -151,7 +152,7 @@ void App::Poll() {
 
 void App::Draw() {
   TheRnd->BeginDrawing();
-  // TODO(char): the character cache's loading draw.
+  TheCharCache->LoadingDraw();
   TheDuviUI->Draw();
   if (!TheRnd->AppDraw()) {
     TheRnd->EndWorld();

@@ -3,6 +3,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/rnd/scene/RndDir.h"
 #include "engine/system/SystemConfig.h"
+#include "game/meta/characters/CharData.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/player/Player.h"
@@ -170,7 +171,10 @@ String Track::GetPlayerName() const { return HasPlayer() ? GetDuviUser()->IntroN
 String Track::GetUserName() const { return HasPlayer() ? GetDuviUser()->GetUserName() : String(); }
 
 String Track::GetTrackIcon() const {
-  // TODO(char): a character who has won the tour has an icon of its own.
+  const CharData* character = HasPlayer() ? GetDuviUser()->GetChar() : nullptr;
+  if (character && SymToTrackType(mConfig.Type()) != kTrackNone) {
+    return character->TrackIcon(mConfig.Type());
+  }
   return SystemConfig("tour", "track_icons")->Array(1)->FindOr(mConfig.Type(), String());
 }
 

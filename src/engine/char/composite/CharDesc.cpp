@@ -1,7 +1,10 @@
 #include "engine/char/composite/CharDesc.h"
 
+#include <algorithm>
 #include <bit>
 
+#include "engine/char/composite/CompositeCharacter.h"
+#include "engine/char/outfit/OutfitLoader.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
@@ -21,6 +24,9 @@ int IndexOfEntry(const DataArray* list, Symbol name, int start = 1) {
   return 0;
 }
 
+/// Not-a-number counts as 0.
+float ClampToUnit(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
+
 }  // namespace
 
 DataNode CharDesc::Handle(DataArray* msg, bool warn) {
@@ -29,6 +35,8 @@ DataNode CharDesc::Handle(DataArray* msg, bool warn) {
       {"get_char_data", &CharDesc::mData},
       {"get_gender", &CharDesc::GetGender},
       {"selected_outfit", &CharDesc::SelectedOutfit},
+      {"configure_char", &CharDesc::ConfigureChar},
+      {"configure_outfit_color", &CharDesc::ConfigureOutfitColor},
   };
   return kMessages.Dispatch<>(*this, msg, warn);
 }
@@ -68,6 +76,52 @@ int CharDesc::OutfitColor(Symbol category, Symbol, int which) const {
   const DataArray* outfits = Required(mData, "outfit");
   const DataArray* entry = outfits ? Required(outfits, category) : nullptr;
   return entry && which >= 0 ? LiteralInt(entry->FindArray("colors", false), which + 1) : 0;
+}
+
+void CharDesc::ConfigureChar(CompositeCharacter* character) {
+  if (!character) return;
+  // A subclass may rewrite the description as it hears of each outfit.
+  const DataArrayPtr outfits = mData ? mData->FindArray("outfit", false) : nullptr;
+  if (!outfits) Warn("The description of the character \"%s\" has no outfit", DebugName());
+  for (int i = 1; outfits && i < outfits->Size(); ++i) {
+    const DataArray* entry = outfits->Node(i).LiteralArray();
+    if (!entry || entry->Size() < 2) {
+      Warn("The description of the character \"%s\" has a malformed outfit", DebugName());
+      continue;
+    }
+    const Symbol category = entry->Node(0).LiteralText();
+    const Symbol outfit = entry->Node(1).LiteralText();
+    UpdatePref(character, category, outfit);
+    ApplyOutfitColors(*character, category, outfit);
+  }
+  character->SetSkinColor(SkinColor());
+  character->SetEyeColor(EyeColor());
+  character->SetEyebrowColor(EyebrowColor());
+  // Exactly one attitude, and no other bit of the character's state.
+  character->SetAttitude(kCharRocker << GetAttitudeIndex(GetAttitude()));
+  character->SetWeight(ClampToUnit(Weight()));
+  character->SetHeight(ClampToUnit(Height()));
+  character->SetTattooPrefab(TattooPrefab());
+}
+
+void CharDesc::UpdatePref(CompositeCharacter* character, Symbol category, Symbol outfit) {
+  if (OutfitLoader* loader = character->GetOutfitLoader()) loader->Select(category, outfit);
+}
+
+void CharDesc::ConfigureOutfitColor(CompositeCharacter* character, Symbol category) {
+  if (!character) return;
+  ApplyOutfitColors(*character, category, SelectedOutfit(category));
+  if (category == "heads") {
+    character->SetEyeColor(EyeColor());
+    character->SetEyebrowColor(EyebrowColor());
+  }
+}
+
+void CharDesc::ApplyOutfitColors(CompositeCharacter& character, Symbol category,
+                                 Symbol outfit) const {
+  for (const int which : {0, 1}) {
+    character.SetOutfitColor(category, which, OutfitColor(category, outfit, which));
+  }
 }
 
 DataArray* CharDesc::OutfitCategories() const {

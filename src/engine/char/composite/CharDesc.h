@@ -5,9 +5,11 @@
 #include "engine/obj/Object.h"
 #include "engine/system/VtGuid.h"
 
+class CompositeCharacter;
+
 /// What a band member looks like, as script data:
 ///
-///   ((gender female) (attitude 0x100) (height 0.5) (weight 0.5) (tattoo_prefab none)
+///   ((gender female) (attitude 0x100) (height 0.5) (weight 0.5) (tattoo_prefab wings)
 ///    (skin_color_index 0) (eye_color_index 0) (eyebrow_color_index 0)
 ///    (outfit (hair bob (colors 2 0)) ...))
 ///
@@ -41,7 +43,12 @@ class CharDesc : public virtual Vtn::Object, public std::enable_shared_from_this
   /// The index of the outfit's first or second colour; 0 when it has none.
   virtual int OutfitColor(Symbol category, Symbol outfit, int which) const;
 
-  // TODO(char): ConfigureChar, UpdatePref and ConfigureOutfitColor, and their two messages.
+  // Making a character look like this. These select outfits, and leave the loading to the caller.
+
+  virtual void ConfigureChar(CompositeCharacter* character);
+  virtual void UpdatePref(CompositeCharacter* character, Symbol category, Symbol outfit);
+  /// For an outfit that has just come in.
+  void ConfigureOutfitColor(CompositeCharacter* character, Symbol category);
 
   /// What the configuration offers for this gender.
   DataArray* OutfitCategories() const;
@@ -67,6 +74,7 @@ class CharDesc : public virtual Vtn::Object, public std::enable_shared_from_this
   Symbol SymbolOf(Symbol key) const;
   int IntOf(Symbol key) const;
   float FloatOf(Symbol key) const;
+  void ApplyOutfitColors(CompositeCharacter& character, Symbol category, Symbol outfit) const;
 
   DataArrayPtr mData;
   VtGuid mGuid;

@@ -1,5 +1,6 @@
 #include "game/hud/meters/DuviInit.h"
 
+#include "engine/char/composite/CompositeCharacter.h"
 #include "engine/system/DataMacro.h"
 #include "game/hud/gauges/DuviLeadMeter.h"
 #include "game/hud/gauges/DuviMeshLauncher.h"
@@ -26,7 +27,7 @@ bool IsWanted() { return DataGetMacro("INIT_DUVI") != nullptr; }
 
 void DuviInit() {
   if (!IsWanted()) return;
-  // TODO(char): CompositeCharacter::Init.
+  CompositeCharacter::Init();
   // TODO(world): register DuviCamShot.
   WidgetsInit();
   Vtn::Object::Register<CrowdMeterIcon, DuviCrowdMeter, DuviPowerMeter, EndingBonus, Scoreboard,

@@ -8,9 +8,10 @@
 #include "engine/obj/ObjDirPtr.h"
 
 class CharData;
-class CharPreloader;
 class CompositeCharacter;
 class DuviUser;
+class FileCache;
+class Profile;
 class RndTex;
 
 /// Owns the four characters that are loaded, one for each user number ("slot" here), and lends them
@@ -97,30 +98,64 @@ class CharCache : public Vtn::Object {
     kInMenus,
   };
 
-  struct CharEntry;
+  struct CharEntry {
+    CharEntry();
+    ~CharEntry();
+
+    bool Match(const CompositeCharacter* other) const;
+    /// Whoever else holds the character loses it too.
+    void ForceDelete();
+    /// Also forgets what was asked for.
+    void Clear();
+
+    ControllerType type = kControllerNone;
+    std::shared_ptr<CharData> data;
+    ObjDirPtr<CompositeCharacter> character;
+    String worldName;
+    String finalName;
+    Symbol track;
+    ObjPtr<CompositeCharacter> placeholder;  ///< Between ChangeCharacters and LightCharacters.
+    // Where the player stood in the profile's list of characters, and which way they went.
+    int lastIndex = -1;
+    int direction = 1;
+  };
+
+  /// Empty for a gender that has no body.
+  static FilePath BodyPath(Symbol gender, Symbol instrument);
 
   /// Null, and reported, for a number that is no slot.
   CharEntry* EntryOf(int slot) const;
-  void ForceDelete(CharEntry& entry);
   std::vector<CompositeCharacter*> LoadedCharacters();
   /// Those of one type and gender come together, and so load the same files one after another.
   std::vector<CompositeCharacter*> SortedCharacters();
-  void TellCharacters(Symbol message);
+  void SortExecute(Symbol message);
 
   void WorldConfigure();
   void StartSongScene();
   void StartSongClips();
+  void FinishSongClips();
   void ReclaimCharacters();
   bool MetaConfigureDone();
+  void MetaConfigure();
   void PauseWhenLoaded(ConfigState pause);
   CompositeCharacter* GetMatchingDude(const CompositeCharacter* character);
   void OnIterate(DataArray* msg);
+
+  void CacheNeighbours(DuviUser& user, const Profile& profile);
+  /// Returns false when the screen has no use for the rest of the list.
+  bool CacheChar(DuviUser& user, const Profile& profile, int index, int priority);
+  void CacheCreatorChoices(int slot, Symbol instrument);
+  void CacheNextPrefab(int slot, Symbol instrument, int priority);
+  void CachePrefab(DataArray* description, Symbol instrument, int priority);
+  void CacheOutfit(std::string_view folder, Symbol outfit, bool hasResource, int priority);
+  void CacheBodyAndClips(Symbol gender, Symbol instrument, int priority);
+  void CacheDefaults(int priority);
 
   std::vector<ObjDirPtr<ObjectDir>> mResidentScenes;
   ObjDirPtr<ObjectDir> mSongScene;
   std::array<std::unique_ptr<CharEntry>, kNumSlots> mEntries;
   std::vector<int> mSavedPlayers;
-  std::unique_ptr<CharPreloader> mPreloader;
+  std::unique_ptr<FileCache> mFileCache;
   bool mPreloadEnabled = true;
 
   ConfigState mState = kInMenus;

@@ -24,7 +24,8 @@ class CharData : public CharDesc {
   String TrackIcon(Symbol track) const;
   String InstrumentIcon(Symbol track) const { return TrackIcon(track); }
 
-  // TODO(char): ConfigureChar puts the default logo on the drums.
+  /// A drummer's kit also gets the default logo.
+  void ConfigureChar(CompositeCharacter* character) override;
 
  protected:
   std::array<Difficulty, 3> mTourWinDiff{};  ///< By ControllerType.

@@ -2,8 +2,11 @@
 
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/Rnd.h"
+#include "engine/ui/PanelDir.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/play/setup/GameMode.h"
+#include "game/play/users/DuviUserMgr.h"
 
 void NextSongPanel::Enter() {
   UIPanel::Enter();
@@ -14,7 +17,19 @@ bool NextSongPanel::Exiting() {
   return UIPanel::Exiting() || Property("min_time").Float() > TheTaskMgr->UISeconds() - mEnterTime;
 }
 
+void LoadingPanel::Load() {
+  UIPanel::Load();
+  if (!TheCharCache || !TypeDef() || !TypeDef()->FindArray("file", false)) return;
+  const bool isBand = TheGameMode->Property("is_duvi_arrangement").Bool();
+  for (const DuviUser* user : TheDuviUserMgr->GetDuviUsers(isBand ? 0 : kUserParticipating)) {
+    const Symbol track = TheCharCache->GetTrack(user->UserNum());
+    const String place = isBand ? track.Str() : MakeString("%s%i", track, user->GetSlot());
+    TheCharCache->SetWorldNames(user->UserNum(), place.c_str(), nullptr);
+  }
+}
+
 void LoadingPanel::Enter() {
+  if (TheCharCache) TheCharCache->LightCharacters(LoadedDir());
   UIPanel::Enter();
   if (LoadedDir()) TheRnd->SetProcAndLock(true);
   if (auto* name = FindInScene<UILabel>("bandname.lbl", false)) {

@@ -15,12 +15,12 @@ class NextSongPanel : public UIPanel {
 };
 
 /// Shows the band while a song loads.
-// TODO(char): name the characters' places in Load, and put them into the scene in Enter.
 // TODO(world): force the scene's first camera shot in Enter.
 class LoadingPanel : public UIPanel {
  public:
   OBJ_CLASS_NAME("LoadingPanel")
 
+  void Load() override;
   void Enter() override;
   void Poll() override;
   void Unload() override;

@@ -8,6 +8,7 @@
 #include "engine/os/user/User.h"
 #include "game/meta/bands/RemoteDuviData.h"
 #include "game/meta/bands/TourDuvi.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/profile/ModifierMgr.h"
 #include "game/meta/profile/ProfileMgr.h"
@@ -72,7 +73,7 @@ int Profile::GetPlayerNum() const { return JoypadGetUserFromPadNum(mPad); }
 void Profile::SetSaveState(ProfileSaveState state) {
   if (state == kSaveStateNoChange) return;
   mSaveState = state;
-  // TODO(char): let the character cache update itself.
+  if (TheCharCache) TheCharCache->UpdateCache();
 }
 
 bool Profile::IsUnsaved() const {

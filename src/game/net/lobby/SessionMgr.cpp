@@ -8,6 +8,7 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/PlatformMsgs.h"
 #include "engine/rnd/Rnd.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/CharData.h"
 #include "game/net/FrontEnd.h"
 #include "game/net/lobby/Matchmaker.h"
@@ -240,9 +241,16 @@ void SessionMgr::RemakeSessionWithout(int host) {
   const SavePlayer first = *next;
   others.erase(next);
 
-  // TODO(char): have the character cache keep the others' characters while the session is cleared.
+  // Clearing the session resets its users, whose characters would have to load again.
+  if (TheCharCache) {
+    TheCharCache->SavedPlayers() = {first.user->UserNum()};
+    for (const SavePlayer& other : others) {
+      TheCharCache->SavedPlayers().push_back(other.user->UserNum());
+    }
+  }
   mSavedPlayers = std::move(others);
   MakeSessionFor(first, true);
+  if (TheCharCache) TheCharCache->SavedPlayers().clear();
 }
 
 // The leader

@@ -49,8 +49,9 @@ void PlayerGameplayMsg::Dispatch() {
 
 void RestartGameMsg::Dispatch() { CallScriptFunction("game_restart"); }
 
-// TODO(char): GameConfig::LoadAllChars, without sending this again.
-void LoadAllCharsMsg::Dispatch() {}
+void LoadAllCharsMsg::Dispatch() {
+  if (TheGameConfig) TheGameConfig->LoadAllChars(false, false);
+}
 
 bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
   return TheNetSession->IsPlayerOf(player, machine);

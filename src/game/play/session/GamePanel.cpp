@@ -9,6 +9,7 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/meta/shell/InputMgr.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/net/messages/GameMessages.h"
@@ -93,8 +94,7 @@ bool GamePanel::IsLoaded() {
     ReportSongFailure();
     return false;
   }
-  // TODO(char): in a mode that has "load_chars", wait for the song's character clips.
-  return true;
+  return !TheGameMode->Rules().loadChars || !TheCharCache || TheCharCache->LoadSongClips();
 }
 
 void GamePanel::CreateGame() {

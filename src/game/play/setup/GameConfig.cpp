@@ -291,7 +291,7 @@ DataNode GameConfig::Handle(DataArray* msg, bool warn) {
       {"is_venue_available", &Self::IsVenueAvailable},
       {"set_song_limit",
        [](Self& self, float seconds) { self.mSongLimitMs = seconds * kMsPerSecond; }},
-      // TODO(char): "load_all_chars" chooses and requests the characters on stage.
+      {"load_all_chars", &Self::OnLoadAllChars},
 
       {"multiplayer", [](Self&) { return TheDuviUserMgr->IsMultiplayerGame(); }},
       {"get_num_participants", [](Self&) { return TheDuviUserMgr->GetNumParticipants(); }},

@@ -70,6 +70,10 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   bool IsInstrumentUsed(Symbol track) const;
   bool IsOnlyInstrumentUsed(Symbol track) const;
 
+  /// Has the character cache load the participants' characters, and others to complete the band.
+  /// With `net` every console does so; with `world` they are given their places in the venue.
+  void LoadAllChars(bool net, bool world);
+
   // Chart tracks
 
   /// Fills the track configuration, with an entry for each user number.
@@ -135,6 +139,7 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   /// Marks the mirror dirty, if this console writes it.
   void MirrorChange();
   int& PracticeSectionAt(int which);
+  void OnLoadAllChars(DataArray* msg);
   void OnGetSectionBounds(DataArray* msg);
   void OnGetSectionBoundsTick(DataArray* msg);
   DataNode HandleSessionMessage(DataArray* msg);

@@ -6,6 +6,7 @@
 #include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/system/SystemConfig.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
 #include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/characters/TourCharRemote.h"
@@ -60,7 +61,7 @@ void DuviUser::Reset() {
   mDifficulty = DefaultDifficulty();
   mTrackType = kTrackNone;
   mControllerType = kControllerNone;
-  // TODO(char): free this user's loaded character in the character cache.
+  if (TheCharCache) TheCharCache->Free(UserNum());
   mChar.reset();
   mAutoplay = false;
   mPreviousAward = kNoAward;
@@ -98,7 +99,7 @@ void DuviUser::SetChar(CharData* character, bool notify) {
 
 void DuviUser::UpdateRemoteChar(DataArray* description) {
   mChar = TourCharRemote::Create(description);
-  // TODO(char): have the character cache update this user's loaded character.
+  if (TheCharCache) TheCharCache->UpdateCharData(this, GetChar());
 }
 
 String DuviUser::IntroName() const { return GetCharLocal() ? CharacterName() : UserName(); }
@@ -191,8 +192,13 @@ void DuviUser::LoadSettings(BinStream& in) {
 
 void DuviUser::LoadChar(BinStream& in) {
   mChar.reset();
-  // TODO(char): free this user's loaded character in the character cache, and request the new one.
+  if (TheCharCache) TheCharCache->Free(UserNum());
   if (in.Eof()) return;
+  ReadChar(in);
+  if (TheCharCache) TheCharCache->Request(UserNum(), mControllerType, GetChar(), false);
+}
+
+void DuviUser::ReadChar(BinStream& in) {
   if (!in.Get<bool>()) return SetChar(PrefabChar::Find(in.Get<Symbol>()), false);
   const auto description = in.Get<DataArrayPtr>();
   if (description) mChar = TourCharRemote::Create(description);

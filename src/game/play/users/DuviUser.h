@@ -104,6 +104,7 @@ class DuviUser : public User {
   void SaveChar(BinStream& out) const;
   void LoadSettings(BinStream& in);
   void LoadChar(BinStream& in);
+  void ReadChar(BinStream& in);
 
   Difficulty mDifficulty = DefaultDifficulty();
   TrackType mTrackType = kTrackNone;

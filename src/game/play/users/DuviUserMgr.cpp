@@ -6,6 +6,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/play/users/DuviUserProvider.h"
 
 DuviUserMgr* TheDuviUserMgr = nullptr;
@@ -79,7 +80,7 @@ void DuviUserMgr::SwapUsers(int a, int b) {
   std::swap(mUsers[a], mUsers[b]);
   mUsers[a]->SetUserNum(a);
   mUsers[b]->SetUserNum(b);
-  // TODO(char): swap the two loaded characters in the character cache.
+  if (TheCharCache) TheCharCache->SwapPlayers(a, b);
 }
 
 int DuviUserMgr::GetSlot(int userNum) const {
