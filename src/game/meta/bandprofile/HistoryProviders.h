@@ -8,7 +8,7 @@
 #include "engine/obj/ObjPtr.h"
 #include "engine/ui/list/ListProvider.h"
 #include "game/meta/profile/SongStatus.h"
-#include "game/online/battles/DaziBattlesParticipatedInList.h"
+#include "game/online/battles/records/DaziLists.h"
 
 class DuviData;
 class TexLoadPanel;

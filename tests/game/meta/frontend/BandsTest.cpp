@@ -1,4 +1,3 @@
-#include "game/net/messages/SyncRecord.h"
 #include "game/meta/bandprofile/DuviProfilePanel.h"
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuviRemote.h"
@@ -8,6 +7,7 @@
 #include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/frontend/FrontEndTest.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/net/messages/SyncRecord.h"
 #include "game/play/users/DuviUserMgr.h"
 #include "game/songs/SongMgr.h"
 
@@ -36,7 +36,9 @@ class Bands : public FrontEndTest {
     Script("{new DuviProfilePanel card (tabs) (update_battles {note updated})}");
   }
 
-  TourDuviLocal& Found(std::string_view name) { return *DuviCreatePanel::CreateDuvi(&mOwner, name); }
+  TourDuviLocal& Found(std::string_view name) {
+    return *DuviCreatePanel::CreateDuvi(&mOwner, name);
+  }
   DuviMember AddChar(std::string_view name) {
     const auto character = std::make_shared<TourCharLocal>(DataArray::Of({}));
     character->SetCharName(name);
@@ -205,7 +207,9 @@ TEST_F(Bands, BattlesShowForTheBandThatAskedAndTheirArtStaysInItsFolder) {
   card.SetDuviData(&Found("Ours"));
   BattleHistoryProvider& history = *card.GetBattleHistoryProvider();
   EXPECT_EQ(history.NumData(), 0);
-  history.GetBattlesList().SetRows({{5, "Duel", 2, false, "../logo", 9}, {6, "Brawl", 0, false, "", 0}});
+  *history.GetBattlesList().Answer() = {{5, "Duel", 2, false, "../logo", 9},
+                                        {6, "Brawl", 0, false, "", 0}};
+  history.GetBattlesList().Update(nullptr);
   EXPECT_EQ(Column(history, "score"), "2nd of 9|Unranked|");
   EXPECT_EQ(history.GetBattleIDPos(6), 1);
   EXPECT_FALSE(FileIsPlainName("../logo") || FileIsPlainName("a/b") || FileIsPlainName("a\\b"));
