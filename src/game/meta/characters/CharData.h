@@ -30,3 +30,8 @@ class CharData : public CharDesc {
  protected:
   std::array<Difficulty, 3> mTourWinDiff{};  ///< By ControllerType.
 };
+
+/// The order of names, in which case is ignored.
+inline bool CharNameCmp(const CharData* a, const CharData* b) {
+  return CompareNoCase(a->CharName(), b->CharName()) < 0;
+}
