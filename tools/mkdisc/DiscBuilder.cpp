@@ -25,6 +25,7 @@ class DiscBuilder {
       : mOptions(options), mConverters(toolset.converters) {
     mConverters.push_back({".dta", &CopyFile});
     mConverters.push_back({".scene", [this](Job& job) { CompileScene(mWriter, job); }});
+    mConverters.push_back({".scenes", [this](Job& job) { CompileScenes(mWriter, job); }});
     for (const auto& [key, hook] : toolset.hooks) mWriter.AddHook(key, hook);
   }
 
@@ -195,6 +196,19 @@ void CompileScene(SceneWriter& writer, Job& job) {
   lock.unlock();
   for (const String& input : inputs) job.Input(input);
   job.Write(job.WithExtension(String(".") + kSceneExtension), SceneBytes(scene));
+}
+
+void CompileScenes(SceneWriter& writer, Job& job) {
+  const std::optional<String> text = job.Read(job.Source());
+  if (!text) return;
+  std::vector<String> inputs{kLayoutFolder};
+  auto lock = LockScripts();
+  const std::map<String, SceneContainer> scenes =
+      writer.CompileSeveral(*text, job.Input(job.Source()), FileGetPath(job.Source()), inputs);
+  lock.unlock();
+  for (const String& input : inputs) job.Input(input);
+  for (const auto& [path, scene] : scenes)
+    job.Write(path + "." + kSceneExtension, SceneBytes(scene));
 }
 
 BuildReport BuildDisc(const BuildOptions& options, const Toolset& toolset) {

@@ -30,6 +30,8 @@ struct BuildReport {
 
 /// Builds the scene whose source is the job's.
 void CompileScene(SceneWriter& writer, Job& job);
+/// The same for a source that holds several.
+void CompileScenes(SceneWriter& writer, Job& job);
 
 /// Brings the disc up to date with the data folder: copies scripts, compiles scenes and runs the
 /// toolset's converters on whatever has changed, and removes what no source makes any more. A file

@@ -8,6 +8,7 @@
 #include "engine/os/System.h"
 #include "mkdisc/DiscBuilder.h"
 #include "mkdisc/audio/AudioConverters.h"
+#include "mkdisc/character/ClipMotion.h"
 #include "mkdisc/fonts/FontConverters.h"
 #include "mkdisc/movie/MovieConverter.h"
 #include "mkdisc/shapes/ShapeReader.h"
@@ -26,6 +27,7 @@ mkdisc::Toolset MakeToolset() {
   mkdisc::AddSongConverters(toolset);
   mkdisc::AddTextureConverters(toolset);
   toolset.hooks["Mesh.shape"] = mkdisc::SetMeshShape;
+  toolset.hooks["CharClipSamples.motion"] = mkdisc::SetClipMotion;
   return toolset;
 }
 

@@ -51,11 +51,35 @@ void SceneWriter::AddLayouts(std::string_view text, std::string_view path) {
 
 SceneContainer SceneWriter::Compile(std::string_view text, std::string_view path,
                                     std::string_view discFolder, std::vector<String>& inputs) {
+  return CompileObjects({Expand(ReadSourceText(text, path, inputs)), 0}, discFolder, inputs);
+}
+
+std::map<String, SceneContainer> SceneWriter::CompileSeveral(std::string_view text,
+                                                             std::string_view path,
+                                                             std::string_view discFolder,
+                                                             std::vector<String>& inputs) {
   const DataArrayPtr source = Expand(ReadSourceText(text, path, inputs));
-  if (source->Size() == 0) ScriptError(source, "A scene opens with its root directory");
+  std::map<String, SceneContainer> scenes;
+  for (const DataNode& node : source->Nodes()) {
+    DataArray* entry = AsEntry(node);
+    if (!entry || entry->Sym(0) != "scene") {
+      ScriptError(entry ? entry : source.Get(), "Expected (scene \"path\" object ...)");
+      break;
+    }
+    const String name = FileMakePath(discFolder, entry->Str(1));
+    if (scenes.contains(name)) ScriptError(entry, "\"%s\" is there twice", name);
+    scenes[name] = CompileObjects({entry, 2}, FileGetPath(name), inputs);
+  }
+  return scenes;
+}
+
+SceneContainer SceneWriter::CompileObjects(const Values& objects, std::string_view discFolder,
+                                           std::vector<String>& inputs) {
+  const DataArrayPtr& source = objects.source;
+  if (objects.nodes.empty()) ScriptError(source, "A scene opens with its root directory");
   SceneContainer scene;
   std::set<String> names;
-  for (const DataNode& node : source->Nodes()) {
+  for (const DataNode& node : objects.nodes) {
     DataArray* object = AsEntry(node);
     if (!object) {
       ScriptError(node.LiteralArray() ? node.LiteralArray() : source.Get(),

@@ -29,10 +29,17 @@ class SceneWriter {
   /// that it read to `inputs`.
   SceneContainer Compile(std::string_view text, std::string_view path, std::string_view discFolder,
                          std::vector<String>& inputs);
+  /// The same for a source of entries (scene "path" object ...), whose paths start at `discFolder`.
+  /// Gives the scenes by their paths on the disc, which have no extension.
+  std::map<String, SceneContainer> CompileSeveral(std::string_view text, std::string_view path,
+                                                  std::string_view discFolder,
+                                                  std::vector<String>& inputs);
   /// A record of the class's defaults. With `fillEmpty`, every list has an element.
   SceneRecord DefaultRecord(Symbol className, bool isRoot, bool fillEmpty);
 
  private:
+  SceneContainer CompileObjects(const Values& objects, std::string_view discFolder,
+                                std::vector<String>& inputs);
   SceneRecord CompileObject(DataArray* object, bool isRoot, std::string_view discFolder,
                             std::vector<String>& inputs);
 

@@ -22,27 +22,6 @@ Vector3 AreaNormal(const Shape& shape, const MeshFace& face) {
   return Triangle::FromCorners(shape.verts[a].pos, shape.verts[b].pos, shape.verts[c].pos).normal;
 }
 
-/// A sheet of quads. Seen from the front, `vertAt(column, row)` runs to the right and down.
-template <class VertAt>
-Shape MakeSheet(int columns, int rows, VertAt vertAt) {
-  Shape shape;
-  for (int row = 0; row <= rows; ++row) {
-    for (int column = 0; column <= columns; ++column) shape.verts.push_back(vertAt(column, row));
-  }
-  for (int row = 0; row < rows; ++row) {
-    for (int column = 0; column < columns; ++column) {
-      const auto at = [&](int right, int down) {
-        return static_cast<uint16_t>((row + down) * (columns + 1) + column + right);
-      };
-      shape.faces.push_back({at(0, 0), at(0, 1), at(1, 0)});
-      shape.faces.push_back({at(1, 0), at(0, 1), at(1, 1)});
-    }
-  }
-  std::erase_if(shape.faces,
-                [&](const MeshFace& face) { return AreaNormal(shape, face) == Vector3{}; });
-  return shape;
-}
-
 /// Where the lines of a box's side lie along one of its axes: close together toward the edges.
 std::vector<float> BoxLines(float size, float radius, int segments) {
   std::vector<float> lines;
@@ -85,6 +64,25 @@ Outline Arc(float x, float radius, float radians, int steps) {
 }
 
 }  // namespace
+
+Shape MakeSheet(int columns, int rows, const std::function<MeshVert(int, int)>& vertAt) {
+  Shape shape;
+  for (int row = 0; row <= rows; ++row) {
+    for (int column = 0; column <= columns; ++column) shape.verts.push_back(vertAt(column, row));
+  }
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      const auto at = [&](int right, int down) {
+        return static_cast<uint16_t>((row + down) * (columns + 1) + column + right);
+      };
+      shape.faces.push_back({at(0, 0), at(0, 1), at(1, 0)});
+      shape.faces.push_back({at(1, 0), at(0, 1), at(1, 1)});
+    }
+  }
+  std::erase_if(shape.faces,
+                [&](const MeshFace& face) { return AreaNormal(shape, face) == Vector3{}; });
+  return shape;
+}
 
 void Shape::Append(const Shape& other) {
   for (MeshFace face : other.faces) {

@@ -3,6 +3,7 @@
 // The geometry that a mesh's source can ask for. Flat shapes stand in the x-z plane and face -y;
 // round ones turn about z. All are centred on the origin. See docs/data-formats.md.
 
+#include <functional>
 #include <vector>
 
 #include "engine/rnd/mesh/MeshGeometry.h"
@@ -31,6 +32,8 @@ struct Sweep {
   int segments = 32;
 };
 
+/// A sheet of quads. Seen from the front, `vertAt(column, row)` runs to the right and down.
+Shape MakeSheet(int columns, int rows, const std::function<MeshVert(int, int)>& vertAt);
 Shape MakeQuad(const Vector2& size, int columns, int rows);
 /// The sweep runs clockwise from the top.
 Shape MakeRing(float outerRadius, float innerRadius, const Sweep& sweep);

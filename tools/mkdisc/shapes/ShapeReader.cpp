@@ -6,6 +6,7 @@
 #include "engine/os/MathStream.h"
 #include "engine/os/stream/MemStream.h"
 #include "mkdisc/scene/ValueReaders.h"
+#include "mkdisc/shapes/Loft.h"
 
 namespace mkdisc {
 namespace {
@@ -184,6 +185,22 @@ Shape ReadCustom(ShapeSource& in) {
   return shape;
 }
 
+Shape ReadLoft(ShapeSource& in) {
+  Loft loft;
+  for (DataArray* ring : ArraysOf(in.Take("rings"))) {
+    std::vector<float> n = ReadFloats({ring, 0}, std::clamp(ring->Size(), 2, 5));
+    if (n.size() == 2) n.push_back(n[1]);
+    n.resize(5);
+    loft.rings.push_back({{n[4], n[3], n[0]}, {n[1], n[2]}});
+  }
+  if (const DataArray* grow = in.Take("grow")) loft.grow = grow->Float(1);
+  if (const DataArray* span = in.Take("span")) {
+    loft.top = span->Float(1);
+    loft.bottom = span->Float(2);
+  }
+  return MakeLoft(loft, in.Segments(1, 3), in.TakeSweep());
+}
+
 Shape ReadGroup(ShapeSource& in);
 
 using KindReader = Shape (*)(ShapeSource&);
@@ -202,6 +219,7 @@ KindReader FindKind(Symbol name) {
       {"sphere", ReadSphere},
       {"torus", ReadTorus},
       {"lathe", ReadLathe},
+      {"loft", ReadLoft},
       {"extrude", ReadExtrusion},
       {"custom", ReadCustom},
       {"group", ReadGroup},
