@@ -1,5 +1,6 @@
 #include "engine/char/CharInit.h"
 
+#include "engine/char/CharMotionInit.h"
 #include "engine/char/clips/CharClipGroup.h"
 #include "engine/char/clips/CharClipSamples.h"
 #include "engine/char/clips/CharClipSet.h"
@@ -14,4 +15,5 @@ void CharInit() {
   Vtn::Object::Register<Character, CharServoBone, CharFaceServo, Waypoint>();
   Vtn::Object::Register<CharClipSamples, CharClipGroup, CharClipSet, CharDriver,
                         CharWeightSetter>();
+  CharMotionInit();
 }
