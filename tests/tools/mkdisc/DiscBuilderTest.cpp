@@ -55,6 +55,16 @@ TEST_F(DiscBuilderTest, CopiesScriptsCompilesScenesAndRunsConverters) {
   EXPECT_THAT(platform::ListFolder(mWork.PathOf("disc/ui")), ElementsAre("a.vesk", "b.dta"));
 }
 
+TEST_F(DiscBuilderTest, OneSourceCanHoldSeveralScenes) {
+  Put("band/all.scenes", "{foreach $path (\"a\" \"hats/b\") (scene $path (ObjectDir root))}");
+  EXPECT_EQ(Converted(), 1);
+  EXPECT_EQ(DirLoader::GetDirClass(FilePath(mWork.PathOf("disc/band/hats/b.vesk"))), "ObjectDir");
+  EXPECT_EQ(OnDisc("band/a.vesk"), OnDisc("band/hats/b.vesk"));
+
+  Put("band/all.scenes", "(scene a (ObjectDir root)) (scene a (ObjectDir root))");
+  EXPECT_THAT(Build().errors, ElementsAre(HasSubstr("is there twice")));
+}
+
 TEST_F(DiscBuilderTest, ConvertsAgainOnlyWhatAChangeReaches) {
   const struct {
     const char* path;
