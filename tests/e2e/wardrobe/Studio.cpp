@@ -9,12 +9,11 @@
 #include "game/meta/characters/PrefabChar.h"
 #include "support/scene/SceneFixture.h"
 
-Studio::Studio(std::vector<std::string> arguments) {
-  Launch(std::move(arguments));
-  Script("{set $char.edit_mode 1}");
+Studio::Studio() {
+  Launch({"--width", "640", "--height", "360"});
   mSet = SceneFixture().Load<RndDir>(R"(
       (RndDir "studio")
-      (Cam "cam" (near_plane 10) (far_plane 2000))
+      (Cam "cam" (near_plane 10) (far_plane 2000) (local (pos 0 200 57) (rot -6 0 180)))
       (Light "key" (color 0.62 0.58 0.52) (local (rot -30 0 150)))
       (Light "rim" (color 0.2 0.25 0.4) (local (rot -15 0 -70)))
       (Environ "env" (lights "key" "rim") (ambient_color 0.42 0.4 0.44)))");
@@ -22,8 +21,8 @@ Studio::Studio(std::vector<std::string> arguments) {
 
 void Studio::Add(Character& character) {
   mRow.push_back(&character);
-  float x = mSpacing * static_cast<float>(mRow.size() - 1) / 2;
-  for (Character* standing : mRow) standing->SetLocalPos({std::exchange(x, x - mSpacing), 0, 0});
+  float x = kSpacing * static_cast<float>(mRow.size() - 1) / 2;
+  for (Character* standing : mRow) standing->SetLocalPos({std::exchange(x, x - kSpacing), 0, 0});
   character.Enter();
 }
 
@@ -55,19 +54,11 @@ void Studio::Play(float beats) {
   }
 }
 
-Picture Studio::Shoot(std::string_view name, float distance, float height, float degrees) {
-  const Vector3 target{0, 0, height};
-  Transform eye{{},
-                target + Vector3{0, distance, distance / 10} *
-                             MakeRotMatrix(Vector3{0, 0, degrees * kRadiansPerDegree})};
-  eye.LookAt(target, kAxisZ);
-  RndCam* cam = mSet->Find<RndCam>("cam");
-  cam->SetLocalXfm(eye);
-
+Picture Studio::Shoot(std::string_view name) {
   TheRnd->SetClearColor({0.2f, 0.2f, 0.3f, 1});
   TheRnd->BeginDrawing();
   TheRnd->EndWorld();
-  cam->Select();
+  mSet->Find<RndCam>("cam")->Select();
   {
     const RndEnvironScope lighting(mSet->Find<RndEnviron>("env"), nullptr);
     for (Character* character : mRow) character->Draw();

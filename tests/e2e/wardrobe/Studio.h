@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "e2e/harness/AppTest.h"
 #include "engine/char/composite/CompositeCharacter.h"
@@ -9,9 +8,7 @@
 /// The game's own characters, posed in a row under plain lights and apart from any screen.
 class Studio : public AppTest {
  protected:
-  static constexpr float kSecondsPerBeat = 0.5f;
-
-  explicit Studio(std::vector<std::string> arguments = {"--width", "640", "--height", "360"});
+  Studio();
 
   /// Stands it at the end of the row.
   void Add(Character& character);
@@ -22,12 +19,13 @@ class Studio : public AppTest {
 
   /// Runs the song's clock, and the characters with it.
   void Play(float beats);
-  /// From the front, or from so many degrees round; the camera looks at a height.
-  Picture Shoot(std::string_view name, float distance = 200, float height = 37, float degrees = 0);
-
-  float mSpacing = 52;
+  /// From the front.
+  Picture Shoot(std::string_view name);
 
  private:
+  static constexpr float kSecondsPerBeat = 0.5f;
+  static constexpr float kSpacing = 52;
+
   std::unique_ptr<RndDir> mSet;
   ObjPtrList<Character> mRow;
   float mBeat = 0;

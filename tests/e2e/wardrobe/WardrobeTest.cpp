@@ -29,6 +29,7 @@ class WardrobeTest : public Studio {
 };
 
 TEST_F(WardrobeTest, EveryOutfitAndTattooFitsBothBodies) {
+  Script("{set $char.edit_mode 1}");
   for (const Symbol prefab : {"juno", "otis"}) {
     CompositeCharacter& member = AddPrefab(prefab, "guitar");
     const DataArray* wardrobe =
