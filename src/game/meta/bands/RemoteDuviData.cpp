@@ -36,6 +36,14 @@ void RemoteDuviData::Load(const DuviData* band) {
   MarkChanged();
 }
 
+void RemoteDuviData::Assign(Facts facts, int score, int scoreWithDownloads,
+                            std::vector<SongStatus> topSongs) {
+  mFacts = std::move(facts);
+  mScore = score;
+  mScoreWithDownloads = scoreWithDownloads;
+  mTopSongs = std::move(topSongs);
+}
+
 void RemoteDuviData::Save(BinStream& out) {
   const Facts& f = mFacts;
   out << kVersion << f.name << f.guid << f.roster << f.fans << mScore << mScoreWithDownloads;

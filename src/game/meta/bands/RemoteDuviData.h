@@ -7,6 +7,8 @@
 /// the online service. Whoever asked for it owns it.
 class RemoteDuviData : public DuviData {
  public:
+  using DuviData::Facts;
+
   bool HasWritePermission() const override { return false; }
   /// Names that have not been approved come censored.
   std::vector<DuviMember> GetRoster() const override;
@@ -22,6 +24,8 @@ class RemoteDuviData : public DuviData {
 
   /// Becomes a copy of `band`.
   void Load(const DuviData* band);
+  /// Becomes the band that the online service describes.
+  void Assign(Facts facts, int score, int scoreWithDownloads, std::vector<SongStatus> topSongs);
   void Save(BinStream& out) override;
   void Load(BinStream& in) override;
 

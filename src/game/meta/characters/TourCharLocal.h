@@ -12,6 +12,8 @@ class TourCharLocal : public CharData, public TourSavable {
 
   void Save(BinStream& out) override;
   void Load(BinStream& in) override;
+  /// What the online service keeps of it.
+  void SaveDb(BinStream& out) { Save(out); }
 
   String CharName() const override { return mCharName; }
   void SetCharName(std::string_view name);

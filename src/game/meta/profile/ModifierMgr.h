@@ -38,6 +38,7 @@ class Modifier {
 class ModifierMgr : public ListProviderObject {
  public:
   static constexpr char kSavingFeature[] = "modifier_saving_feature";
+  static constexpr char kOnlineFeature[] = "modifier_online_feature";
 
   /// Becomes TheModifierMgr.
   ModifierMgr();

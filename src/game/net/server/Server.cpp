@@ -261,3 +261,11 @@ Dideze::FriendsClient* Server::GetFriendsClient() const {
 Dideze::MessagingClient* Server::GetMessagingClient() const {
   return mClients ? &mClients->messaging : nullptr;
 }
+
+Dideze::CompetitionClient* Server::GetCompetitionClient() const {
+  return mClients ? &mClients->competitions : nullptr;
+}
+
+Dideze::PersistentStoreClient* Server::GetPersistentStoreClient() const {
+  return mClients ? &mClients->store : nullptr;
+}

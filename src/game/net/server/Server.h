@@ -8,12 +8,14 @@
 #include "engine/obj/MsgSource.h"
 
 namespace Dideze {
+class CompetitionClient;
 class Credentials;
 class CustomMatchMakingClient;
 class FriendsClient;
 class MatchMakingClient;
 class MessagingClient;
 class NintendoClient;
+class PersistentStoreClient;
 class ProtocolCallContext;
 class SecureConnectionClient;
 }  // namespace Dideze
@@ -75,14 +77,14 @@ class Server : public MsgSource {
   /// That of the last login: the user name, ";" and the machine's user number, which is a secret.
   const String& GetLoginName() const { return mLoginName; }
 
-  /// For the game's own protocols. Whoever registers one unregisters it on hearing of the logout,
-  /// until when the client lasts.
   Dideze::SecureConnectionClient* GetSecureConnectionClient() const;
   // Each is null while logged out.
   Dideze::MatchMakingClient* GetMatchMakingClient() const;
   Dideze::CustomMatchMakingClient* GetCustomMatchMakingClient() const;
   Dideze::FriendsClient* GetFriendsClient() const;
   Dideze::MessagingClient* GetMessagingClient() const;
+  Dideze::CompetitionClient* GetCompetitionClient() const;
+  Dideze::PersistentStoreClient* GetPersistentStoreClient() const;
 
  private:
   struct Clients;

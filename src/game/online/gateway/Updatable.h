@@ -1,6 +1,5 @@
 #pragma once
 
-class ContextWrapper;
 class Message;
 
 /// Turns the answer to a request into the game's own data. It runs on the main thread when the call
@@ -11,8 +10,4 @@ class Updatable {
 
   /// `completion` is the message that the requester is about to get.
   virtual void Update(Message* completion) = 0;
-  virtual void SetWrapper(ContextWrapper* wrapper) { mWrapper = wrapper; }
-
- protected:
-  ContextWrapper* mWrapper = nullptr;
 };
