@@ -35,6 +35,8 @@ class RndFlare : public RndTransformable, public RndDrawable {
   /// Without the test, the flare counts as visible whenever it is on the screen.
   bool PointTest() const { return mPointTest; }
   void SetPointTest(bool test);
+  /// Goes straight to the end of the fade in, or of the fade out.
+  void SkipFade(bool visible) { mStep = visible ? mSteps : 0; }
   /// The answer to a point test.
   void SetTestResult(bool visible) {
     mVisible = visible;
