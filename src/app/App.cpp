@@ -16,6 +16,7 @@
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
+#include "engine/world/WorldInit.h"
 #include "game/hud/meters/DuviInit.h"
 #include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
@@ -71,7 +72,7 @@ void App::StartEngine(const SystemOptions& options) {
   CharInit();
   mSystems.Start(BeatMatchInit, BeatMatchTerminate);
   TrackInit();
-  // TODO(world): WorldInit.
+  mSystems.Start(WorldInit, WorldTerminate);
 }
 
 void App::StartGame() {

@@ -5,6 +5,7 @@
 #include "engine/synth/Synth.h"
 #include "engine/system/DataMacro.h"
 #include "engine/ui/UIManager.h"
+#include "engine/world/WorldInit.h"
 #include "game/hud/meters/DuviInit.h"
 #include "game/track/TrackInit.h"
 #include "support/audio/AudioRig.h"
@@ -18,6 +19,7 @@ void StartLibraries(InitStack& libraries) {
   libraries.Start(UIManager::Create, UIManager::Destroy);
   CharInit();
   TrackInit();
+  libraries.Start(WorldInit, WorldTerminate);
   DataSetMacro("INIT_DUVI", DataArray::Of({1}));
   libraries.Start(DuviInit, DuviTerminate);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/system/DataMacro.h"
+#include "game/hud/camera/DuviCamShot.h"
 #include "game/hud/gauges/DuviLeadMeter.h"
 #include "game/hud/gauges/DuviMeshLauncher.h"
 #include "game/hud/gauges/DuviScoreDisplay.h"
@@ -28,7 +29,7 @@ bool IsWanted() { return DataGetMacro("INIT_DUVI") != nullptr; }
 void DuviInit() {
   if (!IsWanted()) return;
   CompositeCharacter::Init();
-  // TODO(world): register DuviCamShot.
+  Vtn::Object::Register<DuviCamShot>();
   WidgetsInit();
   Vtn::Object::Register<CrowdMeterIcon, DuviCrowdMeter, DuviPowerMeter, EndingBonus, Scoreboard,
                         StreakMeter>();

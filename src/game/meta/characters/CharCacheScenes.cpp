@@ -26,8 +26,7 @@ void TakePlaceOf(CompositeCharacter& placeholder, CompositeCharacter& character)
 }
 
 Character* FirstOfTheCrowd() {
-  // TODO(world): ObjDirItr<WorldCrowd>(TheWorld, true), once the lighting links.
-  for (const WorldCrowd* crowd : std::vector<WorldCrowd*>()) {
+  for (const WorldCrowd* crowd : ObjDirItr<WorldCrowd>(TheWorld, true)) {
     if (!crowd->Characters().empty()) return crowd->Characters().front().def.character;
   }
   return nullptr;

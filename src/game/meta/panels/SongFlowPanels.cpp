@@ -1,9 +1,13 @@
 #include "game/meta/panels/SongFlowPanels.h"
 
+#include "engine/obj/ObjDirItr.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/Rnd.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "engine/world/camera/CamShot.h"
+#include "engine/world/camera/CameraManager.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/meta/characters/CharCache.h"
 #include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUserMgr.h"
@@ -32,6 +36,10 @@ void LoadingPanel::Enter() {
   if (TheCharCache) TheCharCache->LightCharacters(LoadedDir());
   UIPanel::Enter();
   if (LoadedDir()) TheRnd->SetProcAndLock(true);
+  if (auto* venue = dynamic_cast<WorldDir*>(LoadedDir())) {
+    if (const ObjDirItr<CamShot> shot{venue, true})
+      venue->GetCameraManager().ForceCameraShot(*shot);
+  }
   if (auto* name = FindInScene<UILabel>("bandname.lbl", false)) {
     name->SetLocalized(TheGameMode->Property("duvi_name").Str());
   }

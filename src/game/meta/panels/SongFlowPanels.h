@@ -15,7 +15,6 @@ class NextSongPanel : public UIPanel {
 };
 
 /// Shows the band while a song loads.
-// TODO(world): force the scene's first camera shot in Enter.
 class LoadingPanel : public UIPanel {
  public:
   OBJ_CLASS_NAME("LoadingPanel")

@@ -5,6 +5,9 @@
 
 #include "engine/math/Rand.h"
 #include "engine/system/DataFunc.h"
+#include "engine/world/camera/CamShot.h"
+#include "engine/world/camera/CameraManager.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/users/DuviUser.h"
@@ -31,8 +34,8 @@ struct ShotFilter {
 bool sSoloMode = false;
 
 int CurrentShotFlags() {
-  // TODO(world): the flags of the shot that the venue is showing, when there is one.
-  return kFlagsWithoutShot;
+  const CamShot* shot = TheWorld ? TheWorld->GetCameraManager().CurrentShot() : nullptr;
+  return shot ? shot->Flags() : kFlagsWithoutShot;
 }
 
 /// Keeps the next shot from being too like the present one.

@@ -30,6 +30,7 @@
 #include "game/meta/songselect/SongOfferProvider.h"
 #include "game/meta/training/CalibrationPanel.h"
 #include "game/meta/training/CreditsPanel.h"
+#include "game/meta/training/PracticeBackgroundPanel.h"
 #include "game/meta/training/PracticePanel.h"
 #include "game/meta/training/lessons/DrumTutorialPanel.h"
 #include "game/meta/training/lessons/GuitarTutorialPanel.h"
@@ -74,8 +75,7 @@ void RegisterClasses() {
                    TourChallengeTierPanel>();
   Object::Register<AutoloadScreen, SaveScreen>();
   Object::Register<CalibrationPanel, CreditsPanel, MoviePanel, GameTimePanel>();
-  Object::Register<PracticePanel, DrumTrainerPanel>();
-  // TODO(world): PracticeBackgroundPanel, once the venue links.
+  Object::Register<PracticePanel, PracticeBackgroundPanel, DrumTrainerPanel>();
   Object::Register<TutorialPanel, GuitarTutorialPanel, DrumTutorialPanel, VocalsTutorialPanel,
                    TutorialBackgroundPanel, TutorialTVScreenPanel, TutorialTVOverlayPanel>();
   Object::Register<MultiSelectListPanel, SigninScreen, TabInterfacePanel, TextEntryPanel>();

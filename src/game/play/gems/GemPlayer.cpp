@@ -8,6 +8,7 @@
 #include "engine/synth/sequence/FxSend.h"
 #include "engine/synth/stream/Stream.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/meta/profile/GameplayOptions.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/shell/MetaPerformer.h"
@@ -121,7 +122,9 @@ void GemPlayer::Poll(float ms, const SongPos& pos) {
   SetFilling(InFillNow(), CurrentTick());
   PollTrack();
   PollGuitarFx();
-  // TODO(world): once the end is reached, send the venue "endgame_start", once for each attempt.
+  if (HasReachedEnd() && TheWorld && !std::exchange(mFinale.announced, true)) {
+    TheWorld->Handle(Message("endgame_start"), false);
+  }
 }
 
 void GemPlayer::PollTrack() {

@@ -170,6 +170,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   struct Finale {
     LaneTimes swingMs{};
     LaneTimes sentMs{};
+    bool announced = false;  ///< To the venue.
   };
 
   static bool IsLane(int slot) { return slot >= 0 && slot < kNumLanes; }

@@ -2,6 +2,7 @@
 
 #include "engine/beatmatch/conductor/BeatMaster.h"
 #include "engine/math/SongTime.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/setup/GameConfig.h"
@@ -140,6 +141,7 @@ void GemPlayer::FinaleSwing(int slot, float ms) {
 }
 
 void GemPlayer::LocalFinaleSwing(int slot) {
-  if (!IsLane(slot)) return;
-  // TODO(world): send the venue "endgame_swing_%s_%d", with the part and the slot.
+  if (!IsLane(slot) || !TheWorld) return;
+  const Symbol swing(MakeString("endgame_swing_%s_%d", TrackTypeToSym(GetTrackType()), slot));
+  TheWorld->Handle(Message(swing), false);
 }

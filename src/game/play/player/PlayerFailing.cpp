@@ -4,6 +4,7 @@
 #include "engine/math/SongTime.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sequence.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/meta/profile/ModifierMgr.h"
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/net/lobby/SessionMgr.h"
@@ -89,7 +90,9 @@ void Player::DisablePlayer(int timesFailed) {
   Sequence* sound = mFailedAtStart ? nullptr : TheSynth->Find<Sequence>(CueName("%s_died.cue"));
   if (sound) sound->Play(0, TheDuviUserMgr->IsMultiplayerGame() ? GetPlayerPan(UserNum()) : 0);
   if (DuviTrack* track = GetDuviTrack()) track->DisablePlayer(timesFailed);
-  // TODO(world): unless it failed at the start, send the venue's type "player_failed" and the part.
+  if (TheWorld && !mFailedAtStart) {
+    TheWorld->HandleType(Message("player_failed", TrackTypeToSym(mTrackType)));
+  }
   Export(Message("disable_player", timesFailed));
 }
 

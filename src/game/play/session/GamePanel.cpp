@@ -9,6 +9,10 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "engine/ui/UIManager.h"
+#include "engine/ui/UIScreen.h"
+#include "engine/world/venue/WorldDir.h"
+#include "game/hud/camera/DuviCamShot.h"
 #include "game/meta/characters/CharCache.h"
 #include "game/meta/shell/InputMgr.h"
 #include "game/meta/shell/MetaPerformer.h"
@@ -25,6 +29,7 @@ GamePanel* TheGamePanel = nullptr;
 
 namespace {
 
+constexpr int kMaxTracksAtFullDetail = 2;
 /// The audio is started this early, since it takes a frame or two to get going.
 constexpr float kStartSeconds = -0.025f;
 constexpr float kVocalTestFrameMs = 16;
@@ -49,6 +54,13 @@ Symbol ResultMessage(GameResult result) {
     default:
       return {};
   }
+}
+
+bool IsAwaitingVenue() {
+  const UIScreen* coming = TheUI->TransitionScreen();
+  auto* panel = ObjectDir::sMainDir->Find<UIPanel>("world_panel", false);
+  if (!coming || !panel || !coming->HasPanel(panel)) return false;
+  return !TheWorld || (TheWorld->Type() != "variant" && TheWorld->Type() != "blank_variant");
 }
 
 }  // namespace
@@ -87,7 +99,7 @@ void GamePanel::SetPlayModeVariable() const {
 
 bool GamePanel::IsLoaded() {
   if (!HeldButtonPanel::IsLoaded() || !mBank.IsLoaded()) return false;
-  // TODO(world): on the way to a screen that has "world_panel", wait for the venue.
+  if (IsAwaitingVenue()) return false;
   if (!mGame) CreateGame();
   if (mGame && !mGame->IsReady()) return false;
   if (!mGame || mGame->Fail()) {
@@ -130,7 +142,7 @@ void GamePanel::Enter() {
   HeldButtonPanel::Enter();
   Reset();
   SetPaused(false);
-  // TODO(world): have the camera shots drop detail when there are more than two tracks.
+  DuviCamShot::mShotLOD = TheDuviUserMgr->GetNumParticipants() > kMaxTracksAtFullDetail;
 }
 
 void GamePanel::Exit() {

@@ -7,6 +7,7 @@
 #include "engine/obj/Message.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/synth/mic/Mic.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/setup/GameMode.h"
@@ -218,7 +219,9 @@ void VocalPlayer::PollEndgameEnergy(float ms) {
   HandleType(Message("send_vocal_energy", level));
 }
 
-void VocalPlayer::LocalEndgameEnergy(int) {
-  // TODO(world): send the venue "endgame_vocals_none", "endgame_vocals_low" or
-  // "endgame_vocals_medium" for the levels 0 to 2, and "endgame_vocals_high" for any other.
+void VocalPlayer::LocalEndgameEnergy(int level) {
+  static constexpr std::array kMessages{"endgame_vocals_none", "endgame_vocals_low",
+                                        "endgame_vocals_medium", "endgame_vocals_high"};
+  const bool known = level >= 0 && level < std::ssize(kMessages);
+  if (TheWorld) TheWorld->Handle(Message(known ? kMessages[level] : kMessages.back()), false);
 }
