@@ -58,6 +58,7 @@ WorldDir::WorldDir()
   mGlowMat->SetBlend(RndMat::kBlendSrcAlpha);
   mGlowMat->SetZMode(RndMat::kZModeDisable);
   mGlowMat->SetPrelit(true);
+  mGlowMat->SetUseEnviron(false);
 }
 
 WorldDir::~WorldDir() {
