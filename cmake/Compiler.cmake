@@ -27,6 +27,14 @@ if(DUVI_SANITIZERS)
   add_link_options(-fsanitize=${DUVI_SANITIZERS})
 endif()
 
+# Clang builds only the fuzzers, and does not know the options above that concern GCC.
+if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
+  add_compile_options(-Wno-unknown-warning-option -Wno-unused-command-line-argument
+                      -Wno-error "SHELL:-Xclang -fno-pch-timestamp"
+                      # It cannot make an empty string of GCC 12's library at compile time.
+                      -Dconstinit= -Wno-keyword-macro)
+endif()
+
 # Named ahead of our archives, so that what a shared library needs of std::string comes from here
 # and not from whichever of our objects holds a copy, which would bring in all that it calls.
 add_link_options(-lstdc++)

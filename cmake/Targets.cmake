@@ -24,6 +24,9 @@ target_link_libraries(test-headers PRIVATE GTest::gmock)
 target_precompile_headers(test-headers PRIVATE ${DUVI_STANDARD_HEADERS} <gmock/gmock.h>
                           <gtest/gtest.h>)
 
+# The test programs that scripts/fuzz runs.
+add_custom_target(fuzzers)
+
 function(duvi_collect_sources result)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
   file(GLOB_RECURSE lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CMakeLists.txt)
@@ -98,6 +101,9 @@ function(duvi_add_tests name)
   target_link_libraries(test-${name} PRIVATE ${ARG_USES} GTest::gmock GTest::gtest_main)
   target_precompile_headers(test-${name} REUSE_FROM test-headers)
   duvi_link_packages(test-${name} ${ARG_PACKAGES})
+  if(fuzz-support IN_LIST ARG_USES)
+    add_dependencies(fuzzers test-${name})
+  endif()
   gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
                        PROPERTIES LABELS ${ARG_LABEL} TIMEOUT 600)
 endfunction()

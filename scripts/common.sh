@@ -5,8 +5,12 @@ set -euo pipefail
 
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
+# What one script needs besides.
+more_packages=()
+
 listed_packages() {
-  sed -e 's/#.*//' -e '/^\s*$/d' "$root/scripts/packages.txt"
+  printf '%s\n' "${more_packages[@]}" |
+    sed -e 's/#.*//' -e '/^\s*$/d' "$root/scripts/packages.txt" -
 }
 
 missing_packages() {

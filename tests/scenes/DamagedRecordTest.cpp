@@ -9,7 +9,9 @@
 #include "game/hud/meters/DuviInit.h"
 #include "game/track/TrackInit.h"
 #include "support/audio/AudioRig.h"
+#include "support/fuzz/Fuzz.h"
 #include "support/rnd/RndTest.h"
+#include "engine/os/stream/MemStream.h"
 
 namespace {
 
@@ -105,6 +107,58 @@ TEST_F(DamagedRecordTest, AChangedByteNeitherCrashesNorLeaksNorFailsInSilence) {
       }
     }
   }
+}
+
+class SceneFuzz : public DamagedRecordTest {
+ protected:
+  bool LoadAndShow(const SceneContainer& scene) {
+    std::unique_ptr<ObjectDir> dir = SceneFixture::Load(scene);
+    const bool loaded = dir != nullptr;
+    if (auto* shown = dynamic_cast<RndDir*>(dir.get())) {
+      shown->Enter();
+      shown->SetFrame(10, 1);
+      shown->Poll();
+      shown->Draw();
+      shown->Exit();
+    }
+    dir.reset();
+    mWarnings.Take();
+    return loaded;
+  }
+};
+
+// The input is the number of a specimen and then its record, so that no length has to be kept true.
+TEST_F(SceneFuzz, Record) {
+  std::vector<Specimen> specimens = Specimens(false);
+  std::vector<std::string> seeds;
+  for (size_t i = 0; i < specimens.size(); ++i) {
+    if (specimens[i].index > 0) {
+      specimens[i].scene.records[0] = mScenes.Writer().DefaultRecord("RndDir", true, false);
+    }
+    seeds.push_back(static_cast<char>(i) + FuzzSeed(specimens[i].Bytes()));
+  }
+  Fuzz(seeds, [&](std::string_view input) {
+    if (input.empty()) return false;
+    Specimen& specimen = specimens[static_cast<uint8_t>(input[0]) % specimens.size()];
+    specimen.Bytes() = FuzzBytes(input.substr(1));
+    return LoadAndShow(specimen.scene);
+  });
+}
+
+// Objects that name each other, with names so short that a changed byte makes other links.
+TEST_F(SceneFuzz, Container) {
+  MemStream seed;
+  mScenes
+      .Compile(R"((RndDir "r") (Tex "t") (Mat "a" (diffuse_tex "t")) (Environ "e") (Cam "c")
+                  (Mesh "m" (mat "a") (shape rounded_box 4 2 1) (parent "g"))
+                  (Group "g" (objects "m" "n")) (TransAnim "n" (trans "m")))")
+      .Save(seed);
+  Fuzz({FuzzSeed(seed.Bytes())}, [&](std::string_view file) {
+    MemStream in(FuzzBytes(file));
+    SceneContainer scene;
+    scene.Load(in);
+    return !in.Fail() && LoadAndShow(scene);
+  });
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "game/songs/PhraseAnalyzer.h"
 #include "game/songs/SongMgr.h"
 #include "support/EngineTest.h"
+#include "support/fuzz/Fuzz.h"
 
 using testing::ElementsAre;
 
@@ -128,6 +129,31 @@ TEST(PhraseAnalyzer, GroupsByNearnessToTheFirstAndKeepsSingersApart) {
   std::vector<int> ids;
   for (const RawPhrase& phrase : analyzer.GetRawPhrases()) ids.push_back(phrase.id);
   EXPECT_THAT(ids, ElementsAre(1, 0, 1, 2));
+}
+
+using CatalogueFuzz = CatalogueTest;
+
+TEST_F(CatalogueFuzz, Pack) {
+  const String seed = Record("a", R"((genre rock) (year_released 2026) (preview 1 2) (album_art 1)
+      (album_name "A") (album_track_number 1) (tuning_offset_cents 5) (vocal_gender male))");
+  Fuzz({seed}, [&](std::string_view pack) {
+    SongMgr::Terminate();
+    SongMgr::Init();
+    Refresh("", pack);
+    for (int i = 0; i < TheSongMgr->NumSongs(); ++i) {
+      const Symbol song = TheSongMgr->Song(i);
+      float startMs = 0, endMs = 0;
+      TheSongMgr->SongPreviewTimes(song, startMs, endMs);
+      TheSongMgr->ByLine(song);
+      TheSongMgr->Decade(song);
+      TheSongMgr->GetAlbumArtPath(song);
+      TheSongMgr->SongPath(song);
+      TheSongMgr->TrackNumOfInstrument(song, "guitar");
+      TheSongMgr->RankTier(song, "duvi");
+    }
+    mWarnings.Take();
+    return TheSongMgr->HasSong("a");
+  });
 }
 
 }  // namespace

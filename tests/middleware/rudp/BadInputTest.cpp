@@ -2,6 +2,7 @@
 
 #include "middleware/support/net/TransportTest.h"
 #include "middleware/transport/nat/NATTraversalEngine.h"
+#include "support/fuzz/Fuzz.h"
 
 namespace Dideze {
 namespace {
@@ -102,7 +103,48 @@ TEST_P(BadInputTest, AHundredThousandDatagramsHarmNoLaterConnection) {
   EXPECT_TRUE(Converse(newcomer, server));
 }
 
+using DatagramFuzz = BadInputTest;
+
+// The input is datagrams from one client, each after a byte of length. They get true checksums.
+TEST_P(DatagramFuzz, Conversation) {
+  TestStation server(StreamType::BackEnd, true, true);
+  InetAddress client;
+  std::string seed;
+  {
+    TestStation recorded(StreamType::BackEnd);
+    client = recorded.Address();
+    Record();
+    EndPoint* endPoint = Connect(recorded, server);
+    endPoint->_Send(BufferOf(Bytes(3000, 'x')).Get(), EndPoint::kReliable);
+    endPoint->_Send(BufferOf({1}).Get(), 0);
+    RunFor(100);
+    endPoint->_Disconnect({}, 5000);
+    endPoint->Close();
+    mWire.SetTap({});
+    for (const Datagram& sent : mSent) {
+      if (sent.from != client) continue;
+      const auto unsealed = std::span(sent.bytes).first(sent.bytes.size() - 1);
+      seed += static_cast<char>(unsealed.size()) + FuzzSeed(unsealed);
+    }
+  }
+  RunFor(60'000);
+
+  Fuzz({seed}, [&](std::string_view input) {
+    server.received.clear();
+    while (!input.empty()) {
+      const std::string_view body = input.substr(1, static_cast<uint8_t>(input[0]));
+      input.remove_prefix(1 + body.size());
+      Buffer sealed(FuzzBytes(body));
+      sealed.AppendCheckSum(StreamSettings::kDefaultChecksumSeed);
+      mWire.Inject({client, server.Address(), BytesOf(sealed)});
+      RunFor(kTickMs);
+    }
+    return !server.received.empty();
+  });
+}
+
 INSTANTIATE_TEST_SUITE_P(Compression, BadInputTest, testing::Values(Network::ZLib, Network::LZo));
+INSTANTIATE_TEST_SUITE_P(Compression, DatagramFuzz, testing::Values(Network::ZLib, Network::LZo));
 
 }  // namespace
 }  // namespace Dideze

@@ -5,6 +5,7 @@
 #include "middleware/objects/store/IteratorOverDOs.h"
 #include "middleware/replication/ReplicationLayer.h"
 #include "middleware/session/StationsTest.h"
+#include "support/fuzz/Fuzz.h"
 
 namespace Dideze {
 namespace {
@@ -253,6 +254,30 @@ TEST_F(BadPeer, DamagedMessagesChangeNothing) {
     Wait(50);
   }
   ExpectNothingToChange();
+}
+
+using BadPeerFuzz = BadPeer;
+
+// Only the master runs meanwhile, and its clock stands still, so the others do not time out.
+TEST_F(BadPeerFuzz, ReplicationMessage) {
+  AllowWarnings();
+  At(0).Run([cast = mCast] {
+    std::vector<std::string> seeds;
+    for (const auto& message : Forgeries(cast)) {
+      seeds.push_back(FuzzSeed(BytesOf(*message->GetBuffer())).substr(Message::kHeaderSize));
+    }
+    Fuzz(seeds, [&](std::string_view payload) {
+      const Station* rogue = Station::Find(cast.rogue);
+      if (!rogue) return false;
+      Message message;
+      for (const uint8_t byte : payload) message << byte;
+      const Ref<Buffer> buffer = message.GetBuffer();
+      DOProtocol::EncodeBuffer(buffer.Get());
+      ObjDupProtocol::GetInstance()->Receive(rogue->GetEndPoint(), buffer.Get());
+      Dispatch();
+      return true;
+    });
+  });
 }
 
 }  // namespace
