@@ -62,6 +62,10 @@ void StationProcess::Call(Request request, const void* closure, void* result) {
   if (!Write(mChannel, &request, sizeof request) ||
       !Write(mChannel, closure, request.closureSize) ||
       !Read(mChannel, result, request.resultSize)) {
+#ifdef DUVI_FUZZING
+    // A fuzzer ends its process when its time is up, and the test with it.
+    if (int status = 0; waitpid(mProcess, &status, 0) > 0 && status == 0) std::_Exit(0);
+#endif
     std::fputs("A station's process has died\n", stderr);
     std::abort();
   }

@@ -7,6 +7,7 @@
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
 #include "game/play/users/DuviUser.h"
+#include "support/fuzz/Fuzz.h"
 
 namespace {
 
@@ -111,6 +112,27 @@ TEST_F(WireTest, EveryMessageHasItsCodeAndLayoutAndIsDroppedWhenItsLengthIsWrong
     payload.push_back(0);
     EXPECT_TRUE(IsFrameDropped(code, payload));
   }
+}
+
+using WireFuzz = WireTest;
+
+TEST_F(WireFuzz, NetMessage) {
+  std::vector<std::string> seeds;
+  for (size_t code = 0; code < std::size(kMessages); ++code) {
+    seeds.push_back(static_cast<char>(code) + FuzzSeed(Hex(kMessages[code].payload)));
+  }
+  seeds.push_back(FuzzSeed(FrameOf(ChangePlayerMsg(UserAt(1), ~0))));
+  seeds.push_back(FuzzSeed(FrameOf(NewPlayerMsg(UserAt(1)))));
+
+  Game().SetDrawing(false);
+  Fuzz(seeds, [&](std::string_view frame) {
+    if (UserAt(1).MachineID() != kPeer) Admit(kPeer);
+    ReceiveFrame(kPeer, FuzzBytes(frame));
+    RunFrames(1);
+    TakeSent();
+    mWarnings.Take();
+    return true;
+  });
 }
 
 TEST_F(WireTest, FieldsOfOneWidthTravelInTheirOrder) {

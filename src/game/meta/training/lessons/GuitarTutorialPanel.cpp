@@ -183,7 +183,7 @@ void GuitarTutorialPanel::SetHopoTraining(bool on, Vtn::Object* listener) {
 void GuitarTutorialPanel::PollHopos(const Hands& hands) {
   if (hands.strum || mFretTimer.Ms() > kHopoWindowMs) InvalidateHopo();
   if (hands.highest != kNoFret) {
-    if (hands.strum) mRun.emplace();
+    if (hands.strum) mRun = Run();
     if (mRun && mRun->fret != hands.highest) UpdateHopoFret(hands.highest);
   }
   FadeChecks();
