@@ -10,6 +10,7 @@
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/player/Player.h"
+#include "game/play/session/GamePanel.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/users/DuviUser.h"
 #include "game/play/users/DuviUserMgr.h"
@@ -47,7 +48,9 @@ void PlayerGameplayMsg::Dispatch() {
   }
 }
 
-void RestartGameMsg::Dispatch() { CallScriptFunction("game_restart"); }
+void RestartGameMsg::Dispatch() {
+  if (TheGamePanel && TheGamePanel->GetState() == UIPanel::kUp) CallScriptFunction("game_restart");
+}
 
 void LoadAllCharsMsg::Dispatch() {
   if (TheGameConfig) TheGameConfig->LoadAllChars(false, false);

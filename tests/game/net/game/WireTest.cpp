@@ -114,6 +114,11 @@ TEST_F(WireTest, EveryMessageHasItsCodeAndLayoutAndIsDroppedWhenItsLengthIsWrong
   }
 }
 
+TEST_F(WireTest, ARestartOutsideASongIsIgnored) {
+  Receive(kPeer, RestartGameMsg());
+  EXPECT_EQ(CurrentScreen(), "one_screen");
+}
+
 using WireFuzz = WireTest;
 
 TEST_F(WireFuzz, NetMessage) {
