@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "backend/BackEndServer.h"
+#include "backend/services/ConfigService.h"
 #include "engine/os/System.h"
 #include "engine/system/DataConvert.h"
 #include "engine/system/DataFile.h"
@@ -21,10 +22,12 @@
 namespace {
 
 constexpr char kUsage[] = R"(usage: duvi-backend [--address ADDRESS] [--port PORT] [--settings FILE]
+                    [--script FILE]
 
   --address   where to listen: 127.0.0.1 (the default) for this machine, 0.0.0.0 for all networks
   --port      the first of two UDP ports; 0 takes a free pair
   --settings  the port and the keys; by default the game's own, config/server.dta on its disc
+  --script    what each game is to run when it has logged in
 )";
 
 constexpr uint32_t kDispatchBudgetMs = 50;
@@ -50,6 +53,14 @@ Settings ReadSettings() {
           file->Find<String>("guest_password")};
 }
 
+String ReadScript() {
+  const String path = OptionStr("script", "");
+  if (path.empty()) return {};
+  const auto text = platform::ReadWholeFile(path);
+  if (!text) Fatal("Cannot read the script in %s", path);
+  return *text;
+}
+
 void ConfigureMiddleware(const Settings& settings) {
   static Dideze::BerkeleySocketDriver sDriver(settings.address);
   Dideze::Socket::SetDriver(&sDriver);
@@ -62,6 +73,7 @@ bool Serve(const Settings& settings) {
   const platform::QuitSignals quit;
   ConfigureMiddleware(settings);
   Dideze::BackEndServer server(settings.guestPassword);
+  server.FindService<Dideze::ConfigService>()->SetScript(ReadScript());
   const String address = platform::FormatDottedAddress(settings.address);
   if (!server.Listen(settings.port)) {
     std::fprintf(stderr, "Cannot listen on %s:%u\n", address.c_str(), settings.port);

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "backend/Service.h"
+#include "game/online/protocols/QKGuid.h"
+
+namespace Dideze {
+
+/// The best score of each player or band, highest first. Of equal scores the older stands first.
+template <class Who>
+class ScoreBoard {
+ public:
+  struct Entry {
+    Who who;
+    uint32_t score = 0;
+  };
+
+  const std::vector<Entry>& Entries() const { return mEntries; }
+
+  uint32_t ScoreOf(const Who& who) const {
+    const auto found = std::ranges::find(mEntries, who, &Entry::who);
+    return found == mEntries.end() ? 0 : found->score;
+  }
+
+  void Record(const Who& who, uint32_t score) {
+    if (score <= ScoreOf(who)) return;
+    std::erase_if(mEntries, [&](const Entry& entry) { return entry.who == who; });
+    mEntries.insert(std::ranges::upper_bound(mEntries, score, std::greater(), &Entry::score),
+                    {who, score});
+  }
+
+ private:
+  std::vector<Entry> mEntries;
+};
+
+/// Takes the results that players send of themselves and of their own bands, on trust.
+class ScoresService : public Service {
+ public:
+  /// In place of a song: the totals.
+  static constexpr char kCareer[] = "";
+
+  explicit ScoresService(BackEndServer& server);
+
+  const ScoreBoard<uint32_t>& Players(int8_t role, const String& song) const;
+  const ScoreBoard<QKGuid>& Bands(const String& song) const;
+  const ScoreBoard<QKGuid>& Fans() const { return mFans; }
+
+  void RecordPlayer(uint32_t player, int8_t role, const String& song, uint32_t score) {
+    mPlayers[{role, song}].Record(player, score);
+  }
+
+ private:
+  void RecordSoloScore(uint32_t player, int8_t role, const String& song, uint32_t score,
+                       uint32_t total, int8_t);
+  void RecordDuviScore(const QKGuid& band, const String& song, uint32_t score, uint32_t total,
+                       uint32_t fans);
+  void RecordDuviFans(const QKGuid& band, uint32_t fans);
+  bool CallerOwns(const QKGuid& band);
+
+  std::map<std::pair<int8_t, String>, ScoreBoard<uint32_t>> mPlayers;  ///< By role and song.
+  std::map<String, ScoreBoard<QKGuid>> mBands;                         ///< By song.
+  ScoreBoard<QKGuid> mFans;
+};
+
+}  // namespace Dideze
