@@ -125,7 +125,8 @@ CharClip* CharDriver::FirstPlayingClip() const {
 CharClip* CharDriver::LastClip() const { return mChain.empty() ? nullptr : mChain.front().Clip(); }
 
 bool CharDriver::Starved() const {
-  return mChain.empty() || (mChain.size() == 1 && mChain.front().Loops());
+  // A clip at full weight hides the older ones already, though only the next poll drops them.
+  return mChain.empty() || (mChain.back().Weight() == 1 && mChain.back().Loops());
 }
 
 float CharDriver::EvaluateFlags(uint32_t flags) const {
