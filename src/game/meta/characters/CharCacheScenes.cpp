@@ -5,6 +5,7 @@
 #include "engine/char/clips/CharDriver.h"
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/obj/ObjDirItr.h"
+#include "engine/os/file/File.h"
 #include "engine/world/venue/WorldCrowd.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/meta/characters/CharCache.h"
@@ -134,9 +135,11 @@ bool CharCache::LoadSongClips() {
   return mState >= kSongReady;
 }
 
+/// A song needs no scene of its own, and a pack seldom has one.
 void CharCache::StartSongScene() {
-  const String path = TheSongMgr->SongFilePath(MetaPerformer::Current()->Song(), ".vesk");
-  mSongScene.LoadFile(FilePath(FileRoot(), path), true);
+  const Symbol song = MetaPerformer::Current()->Song();
+  const FilePath path(FileRoot(), TheSongMgr->SongFilePath(song, ".vesk"));
+  if (FileGetStat(path.Str())) mSongScene.LoadFile(path, true);
   mState = kLoadingSongScene;
 }
 

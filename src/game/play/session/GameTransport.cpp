@@ -113,6 +113,7 @@ void Game::Reset() {
   mRealtimeBaseMs = 0;
   mRealtimeTimer.Restart();
   mSongPos = {};
+  TheTaskMgr->SetSongPos(mSongPos);
   mTugOfWar.Reset();
   TheGamePanel->ResetJitter();
 }
