@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/rnd/wii/WiiRnd.h"
+#include "engine/world/venue/WorldDir.h"
 #include "platform/machine/Clock.h"
 
 namespace {
@@ -46,6 +47,15 @@ void AppTest::RunSeconds(float seconds) { RunFrames(FramesIn(seconds)); }
 bool AppTest::RunUntil(const std::function<bool()>& done, float maxSeconds) {
   for (int frames = FramesIn(maxSeconds); frames > 0 && !done(); --frames) RunFrames(1);
   return done();
+}
+
+void AppTest::DrawPicture(const std::function<void()>& runFrame) {
+  Game().SetDrawing(true);
+  runFrame();
+  for (const int awaited : {int{kProcFirstSlice}, kProcSecondSlice | kProcPost}) {
+    while (TheWorld && TheRnd->ProcCommands() != awaited) runFrame();
+  }
+  Game().SetDrawing(false);
 }
 
 Picture AppTest::Screenshot(std::string_view name) {

@@ -32,6 +32,10 @@ class AppTest : public testing::Test {
   /// Runs frames until `done`; false if the game's time runs out first.
   [[nodiscard]] bool RunUntil(const std::function<bool()>& done, float maxSeconds = 30);
 
+  /// For a game that is not being drawn: draws one frame, or as many as a new picture of the venue
+  /// takes. `runFrame` runs each.
+  void DrawPicture(const std::function<void()>& runFrame);
+
   static DataNode Script(std::string_view text) { return EngineTest::Script(text); }
 
   /// The last frame, which is also saved as shots/<name>.png in the build folder.

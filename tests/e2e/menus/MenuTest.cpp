@@ -114,8 +114,7 @@ String MenuTest::Text(std::string_view label) {
 
 Picture MenuTest::Look(std::string_view name) {
   RunSeconds(kSlideSeconds);
-  Game().SetDrawing(true);
-  RunFrames(Script("{duvi_ui has_event}").Bool() ? kDialogFrames : 1);
-  Game().SetDrawing(false);
+  const int pictures = Script("{duvi_ui has_event}").Bool() ? kDialogFrames : 1;
+  for (int i = 0; i < pictures; ++i) DrawPicture([this] { RunFrames(1); });
   return Screenshot(MakeString("menus/%s", name));
 }

@@ -23,7 +23,7 @@ constexpr float kSettleSeconds = 1;
 
 constexpr char kScreens[] = R"(
   {new UIScreen bot_empty_screen (panels)}
-  {new UIScreen bot_song_screen (panels stage_panel game track_panel)}
+  {new UIScreen bot_song_screen (panels world_panel game track_panel)}
   {new Object bot_listener
     (joined 0) (add_local_user_result_msg ($success) {+= [joined] $success})
     (failed FALSE) (song_failed {set [failed] TRUE})}

@@ -39,8 +39,6 @@ void PlayTest::Form(const std::vector<BotBand::Part>& parts, Symbol mode) {
 Player& PlayTest::PlayerOf(int userNum) { return *TheGame->GetPlayer(userNum); }
 
 Picture PlayTest::DrawnScreenshot(std::string_view name) {
-  Game().SetDrawing(true);
-  Band().RunFrame();
-  Game().SetDrawing(false);
+  DrawPicture([this] { Band().RunFrame(); });
   return Screenshot(name);
 }

@@ -27,7 +27,7 @@ class PlayTest : public AppTest {
   void Form(const std::vector<BotBand::Part>& parts, Symbol mode = "qp_coop");
   BotBand& Band() { return mBand.value(); }
   static Player& PlayerOf(int userNum);
-  /// Runs and draws one more frame.
+  /// Plays on for as long as a picture takes.
   Picture DrawnScreenshot(std::string_view name);
 
  private:

@@ -43,7 +43,7 @@ class LaneTest : public VocalSongTest {
 TEST_F(LaneTest, ATubeLiesAtItsTimeAndPitchAndTheArrowTellsHowCloseTheSingerIs) {
   Line(4);
   Begin({{kTrackVocals}}, 10);
-  RunToBeat(5.4f);
+  RunToBeat(5.3f);
   const Picture right = DrawnScreenshot("vocals_on_pitch");
   const auto isTube = IsColor(95, 227, 255, 12);
   const Picture::Region tubes = right.BoundsOf(isTube);

@@ -1,0 +1,95 @@
+// The band on the venue's stage.
+
+#include "e2e/menus/MenuTest.h"
+#include "engine/char/clips/CharClip.h"
+#include "engine/char/clips/CharDriver.h"
+#include "engine/char/composite/CompositeCharacter.h"
+#include "engine/os/file/FileCache.h"
+#include "engine/world/venue/WorldDir.h"
+#include "game/meta/characters/CharCache.h"
+#include "game/meta/characters/PrefabChar.h"
+#include "game/meta/characters/TourCharRemote.h"
+#include "game/play/users/DuviUserMgr.h"
+
+namespace {
+
+class StageTest : public MenuTest {
+ protected:
+  void BeginSong() {
+    Press(Leader(), {kPadGreen});
+    AcceptSetup();
+    DrawPicture([this] { RunFrames(1); });  // From here on the venue is polled.
+  }
+
+  void PlayFor(float seconds) {
+    for (int frame = 0; frame < seconds * App::kFramesPerSecond; ++frame) {
+      for (size_t num = 0; num < mPlayers.size(); ++num) {
+        mPlayers[num].Play(*TheDuviUserMgr->GetDuviUser(num)->GetPlayer());
+      }
+      RunFrames(1);
+    }
+  }
+
+  static CompositeCharacter* Member(const char* part) {
+    return TheWorld->Find<CompositeCharacter>(MakeString("player_%s0", part), false);
+  }
+};
+
+TEST_F(StageTest, AWholeBandPlaysBehindOnePlayerAndAgainInTheNextSong) {
+  Start();
+  Arrive(kTrackGuitar);
+  GoToSongList();
+  for (const char* shot : {"stage_first", "stage_second"}) {
+    BeginSong();
+    PlayFor(18);
+    for (const char* part : {"guitar", "bass", "drum", "vocals"}) {
+      const CompositeCharacter* member = Member(part);
+      ASSERT_TRUE(TheCharCache->UsingCharacter(member)) << part;
+      EXPECT_TRUE(member->StateFlags() & kCharPlayingMask) << part;
+      const CharClip* clip = member->Driver()->FirstPlayingClip();
+      EXPECT_THAT(clip ? clip->Name() : "", testing::ContainsRegex("_(mellow|playing|intense)$"))
+          << part;
+    }
+    Look(shot);
+    Press(Leader(), {kPadStart});
+    Choose({"pause_quit"});
+    EXPECT_TRUE(TheCharCache->Loaded());
+  }
+}
+
+TEST_F(StageTest, MissingFilesAndHostileDescriptionsLeaveTheSongPlayable) {
+  Start();
+  Arrive(kTrackGuitar);
+  Arrive(kTrackBass);
+  GoToSongList();
+
+  FileCache spoiled(1'000'000);
+  const DataArrayPtr description = PrefabChar::Find("juno")->GetCharData()->Clone();
+  const Symbol top = description->FindArray("outfit", "torso")->Sym(1);
+  for (const String& file :
+       {String("char/male/male_drum.vesk"), String("char/female/female_drum.vesk"),
+        MakeString("char/female/outfits/torso/%s.vesk", top)}) {
+    spoiled.Add(FilePath(file), 0, FilePath("config/modes.dta"));
+  }
+  spoiled.EndSet();
+  Script("{char_cache cache_enable FALSE} {char_cache cache_clear}");
+
+  description->FindArray("height")->Node(1) = 1e30f;
+  description->FindArray("attitude")->Node(1) = -1;
+  description->FindArray("tattoo_prefab")->Node(1) = "../../config/duvi";
+  description->FindArray("outfit")->Append(EngineTest::Data("wings angel"));
+  TheDuviUserMgr->GetDuviUser(0)->SetChar(TourCharRemote::Create(description).get(), false);
+  TheDuviUserMgr->GetDuviUser(1)->SetChar(
+      TourCharRemote::Create(EngineTest::Data("(gender \"../..\") (outfit 7)")).get(), false);
+
+  BeginSong();
+  PlayFor(10);
+  EXPECT_GT(Script("{{beatmatch main_performer} score}").Int(), 0);
+  EXPECT_TRUE(Member("guitar") && Member("vocals"));
+  EXPECT_FALSE(Member("bass") || Member("drum"));
+  for (const char* warning : {"_drum.vesk", "outfits/torso", "tattoo", "wings", "has no body"}) {
+    EXPECT_GT(mWarnings.Take(warning), 0) << warning;
+  }
+}
+
+}  // namespace

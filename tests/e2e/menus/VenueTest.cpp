@@ -1,0 +1,115 @@
+// The venue behind a song, and its director.
+
+#include "engine/math/SongTime.h"
+#include "engine/world/lighting/Rocket.h"
+#include "engine/world/lighting/WorldFireworks.h"
+#include "engine/world/venue/WorldDir.h"
+#include "support/play/PlayTest.h"
+
+namespace {
+
+using testing::StartsWith;
+
+constexpr int kBeatsPerBar = 4;
+
+class VenueTest : public PlayTest {
+ protected:
+  /// After a whole picture, the venue is polled on every frame that is not drawn.
+  void Begin(Symbol song) {
+    ASSERT_TRUE(Band().Start(song));
+    DrawPicture([this] { Band().RunFrame(); });
+  }
+
+  /// To that bar's second beat.
+  void RunToBar(int bar) { Band().RunToMs(BeatToMs(bar * kBeatsPerBar + 1)); }
+
+  /// A song of twenty bars for the guitar, with these texts at the start of the second.
+  void AddPlainSong(std::initializer_list<std::string_view> texts = {}) {
+    constexpr int kBeats = 20 * kBeatsPerBar;
+    ChartBuilder chart;
+    chart.AddTrack("PART DRUMS");
+    chart.AddTrack("PART BASS");
+    ChartTrack& guitar = chart.AddTrack("PART GUITAR");
+    chart.AddTrack("PART VOCALS");
+    ChartTrack& beats = chart.AddTrack("BEAT");
+    ChartTrack& events = chart.AddTrack("EVENTS").Text(kBeats * kTicksPerBeat, "[end]");
+    for (int beat = 0; beat < kBeats; ++beat) {
+      guitar.Gem(beat * kTicksPerBeat, {beat % 3});
+      beats.Note(beat * kTicksPerBeat, beat % kBeatsPerBar ? 13 : 12);
+    }
+    for (const std::string_view text : texts) events.Text(kBeatsPerBar * kTicksPerBeat, text);
+    AddSong("plain", chart, kBeats / 2 + 2);
+  }
+
+  std::vector<String> ShotsOfBars(int count) {
+    std::vector<String> shots;
+    for (int bar = 0; bar < count; ++bar) {
+      RunToBar(bar);
+      if (shots.empty() || shots.back() != Shot()) shots.push_back(Shot());
+    }
+    return shots;
+  }
+
+  static String Shot() { return Script("{{$world current_shot} name}").Str(); }
+  static String Light() { return Script("{{$world current_lighting} name}").Str(); }
+};
+
+TEST_F(VenueTest, ShotsAndLightsFollowASongsCuesAndSolosAndStayBehindTheTrack) {
+  struct Moment {
+    int bar;
+    const char* shot;
+    const char* light;
+  };
+  constexpr Moment kMoments[] = {
+      {0, "opening", "intro"},        {2, "guitar", "build_fire"},
+      {10, "vocals", "verse_ice"},    {19, "far", "chorus_fire"},
+      {38, "drum", "solo_drum_fire"}, {42, "guitar", "solo_guitar_fire"},
+  };
+  constexpr Picture::Region kBesideTheTrack{0, 0.2f, 0.3f, 0.8f};
+  Form({{kTrackGuitar}});
+  Begin("ironweather");
+  for (const auto& [bar, shot, light] : kMoments) {
+    RunToBar(bar);
+    EXPECT_THAT(Shot(), StartsWith(shot)) << bar;
+    EXPECT_THAT(Light(), StartsWith(light)) << bar;
+    const auto* launcher = TheWorld->Find<WorldFireworks>("left.fireworks");
+    EXPECT_EQ(launcher->RocketsInFlight().empty(), bar != 19) << bar;
+
+    const Picture picture = DrawnScreenshot(MakeString("venue/%s", light));
+    const Picture::Color color = picture.Average(kBesideTheTrack);
+    EXPECT_GT(color.red + color.green + color.blue, 3 * 10) << bar;
+    EXPECT_LT(color.red + color.green + color.blue, 3 * 90) << bar;
+  }
+}
+
+TEST_F(VenueTest, ASongWithoutCuesThatMakeSenseStillGetsCutsAndLight) {
+  AddPlainSong({"[light]", "[light 7 (x)]", "[light danger]", "[shot]", "[shot (1 2) 3]"});
+  Form({{kTrackGuitar}});
+  Begin("plain");
+  EXPECT_GE(ShotsOfBars(8).size(), 3u);
+  EXPECT_THAT(Light(), StartsWith("verse"));
+  RunToBar(8);
+  EXPECT_THAT(Light(), StartsWith("chorus"));
+}
+
+TEST_F(VenueTest, AnotherAttemptWithTheSameSeedHasTheSameShots) {
+  Form({{kTrackGuitar}});
+  Begin("papersatellites");
+  const std::vector<String> first = ShotsOfBars(20);
+  EXPECT_GE(first.size(), 8u);
+  Script("{game_restart}");
+  EXPECT_EQ(ShotsOfBars(20), first);
+}
+
+TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
+  AddPlainSong();
+  Form({{kTrackGuitar}});
+  Begin("plain");
+  Band()[0].SetIdle(true);
+  Band().Finish();
+  ASSERT_TRUE(Script("{game lost}").Bool());
+  EXPECT_THAT(Light(), StartsWith("danger"));
+  DrawnScreenshot("venue/danger");
+}
+
+}  // namespace
