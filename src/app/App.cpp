@@ -26,6 +26,8 @@
 #include "game/meta/shell/MetaPanel.h"
 #include "game/net/Net.h"
 #include "game/net/sync/NetSync.h"
+#include "game/online/gateway/EntityUploader.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/GameInit.h"
 #include "game/play/users/DuviUserMgr.h"
 #include "game/songs/ContentMgr.h"
@@ -64,7 +66,8 @@ void App::StartEngine(const SystemOptions& options) {
   mSystems.Start(ContentMgr::Init, ContentMgr::Terminate);
   mSystems.Start(DuviUserMgrInit, DuviUserMgrTerminate);
   mSystems.Start(Net::Init, Net::Terminate);
-  // TODO(online): the online service's gateway and the entity uploader.
+  mSystems.Start(OrbhallGateway::Init, OrbhallGateway::Terminate);
+  mSystems.Start(EntityUploader::Init, EntityUploader::Terminate);
   mSystems.Start(SynthInit, SynthTerminate);
   mSystems.Start([] { Movie::Init(TheWiiSynth ? &TheWiiSynth->GetMixer() : nullptr); },
                  Movie::Terminate);
@@ -145,7 +148,8 @@ void App::Poll() {
   TheContentMgr->Poll();
   TheSynth->Poll();
   TheNet->Poll();
-  // TODO(online): the gateway and the entity uploader.
+  Orbhall->Poll();
+  TheEntityUploader->Poll();
   TheNetSync->Poll();
   TheDuviUI->Poll();
   TheTaskMgr->Poll();

@@ -42,5 +42,4 @@ class PracticeSectionProvider : public ListProviderObject {
 };
 
 /// The lists that the game's set-up owns.
-// TODO(online): own the leaderboards' manager too.
 class Providers : public PracticeSectionProvider {};

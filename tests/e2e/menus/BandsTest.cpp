@@ -118,7 +118,7 @@ TEST_F(Bands, TheProfileLetsAMemberGoAndNamesAStandIn) {
   EXPECT_EQ(band.StandIn(kTrackDrum), ada.get());
   Look("band_stand_ins");
   Press(Leader(), {kPadRed, kPadDown});
-  EXPECT_EQ(Script("{duvi_profile_panel current_tab}").Str(), "battles");
+  EXPECT_EQ(Script("{tour_profile_panel current_tab}").Str(), "battles");
   Press(Leader(), {kPadRed});
   EXPECT_EQ(Screen(), "band_menu_screen");
 }

@@ -30,6 +30,8 @@ const Place kPlaces[] = {
     {"Bands", "band_select_screen", {"main_band", "main_bands"}, ""},
     {"BandName", "band_create_screen", {"main_band", "main_bands"}, "c"},
     {"BandProfile", "band_profile_screen", {"main_band", "main_bands"}, "cccc"},
+    {"BoardSongs", "board_song_screen", {"main_extras", "main_leaderboards"}, "c"},
+    {"Board", "board_screen", {"main_extras", "main_leaderboards"}, "cc"},
     {"Movie", "movie_screen", {"main_extras", "main_movie"}, ""},
     {"Lesson", "drum_lesson_screen", {"main_training", "main_drum_lesson"}, "c"},
     {"LessonPause", "training_pause_screen", {"main_training", "main_drum_lesson"}, "cs"},

@@ -68,7 +68,7 @@ void Tour::SetDuvi(TourDuvi* band) {
   band->Clear();
   band->Publish(kBandSyncTag);
   SetDirtyBattles(true);
-  if (auto* profile = ObjectDir::sMainDir->Find<Vtn::Object>("duvi_profile_panel", false)) {
+  if (auto* profile = ObjectDir::sMainDir->Find<Vtn::Object>("tour_profile_panel", false)) {
     profile->Handle(Message("set_duvi_data", band), true);
   }
   if (auto* news = ObjectDir::sMainDir->Find<Vtn::Object>("dazi_news_feed_panel", false)) {

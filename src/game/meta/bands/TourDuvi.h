@@ -137,6 +137,8 @@ class TourDuviLocal : public TourDuvi, public TourSavable {
     return mResults.GetTopScores(count);
   }
   void CompleteSong(int stars, int score, int, int, float, bool noSave) override;
+  /// Sends the online service the scores that it lacks.
+  void UpdateLeaderboards() { mResults.UpdateLeaderboards(Guid()); }
 
  private:
   template <class T>

@@ -6,6 +6,7 @@
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/users/DuviUserMgr.h"
 
@@ -97,8 +98,8 @@ void TourDuviLocal::CompleteSong(int stars, int score, int, int, float, bool noS
 void TourDuviLocal::RecordResult(Symbol song, int stars, int score) {
   const Difficulty difficulty = TheGameConfig->GetAverageDifficulty();
   mFacts.fans = static_cast<int>(std::min(kMaxFans, int64_t{Fans()} + FansWon(stars, difficulty)));
-  mResults.UpdateSong(song, stars, score, Fans());
-  // TODO(online): UpdateLeaderboards, after a new best.
+  if (mResults.UpdateSong(song, stars, score, Fans())) UpdateLeaderboards();
+  if (Orbhall) Orbhall->SubmitDuviFans(Fans(), Guid());
 
   const std::vector<SongStatus> bests = mResults.GetTopScores(-1);
   mFacts.worldFame = 0;

@@ -15,6 +15,7 @@
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/setup/GameMode.h"
 
 namespace {
@@ -188,12 +189,12 @@ void DuviProvider::AskForPresence() {
   if (owners.empty()) return;
   CancelPresenceRequest();
   mPresenceRequest = std::make_unique<PresenceResultList>();
-  // TODO(online): OrbhallGateway::GetPresenceInfo(owners, *mPresenceRequest, this).
+  Orbhall->GetPresenceInfo(owners, *mPresenceRequest, this);
 }
 
 void DuviProvider::CancelPresenceRequest() {
   if (!mPresenceRequest) return;
-  // TODO(online): OrbhallGateway::CancelOutstandingCalls(this).
+  OrbhallGateway::CancelOutstandingCalls(this);
   mPresenceRequest.reset();
 }
 

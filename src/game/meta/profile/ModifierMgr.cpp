@@ -7,6 +7,7 @@
 #include "engine/system/Locale.h"
 #include "engine/system/SystemConfig.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/users/DuviUserMgr.h"
 
 ModifierMgr* TheModifierMgr = nullptr;
@@ -93,7 +94,7 @@ void ModifierMgr::ToggleModifierActive(Symbol mod) {
 
 void ModifierMgr::OnFeatureDisabled(Symbol feature) {
   if (feature == kSavingFeature) TheProfileMgr->MarkAllSaveDataAsCheated();
-  // TODO(online): "modifier_online_feature" logs the gateway out.
+  if (feature == kOnlineFeature && Orbhall) Orbhall->ForceLogout();
 }
 
 void ModifierMgr::OnFeatureEnabled(Symbol feature) {

@@ -95,6 +95,8 @@ void Profile::SaveLoadComplete(ProfileSaveState state) {
   for (const auto& copy : mRemoteBands) copy->SaveLoadComplete(state);
   SetSaveState(state);
   TheProfileMgr->Handle(ProfileChangedMsg(this), false);
+  // The login may have come before the profile was loaded.
+  if (HasValidSaveData()) UpdateLeaderboards();
 }
 
 void Profile::DeleteAll() {
@@ -241,8 +243,14 @@ void Profile::ResyncDuviName(const TourDuviLocal* band) {
 }
 
 void Profile::UpdateSoloScore(Symbol song, TrackType part, Difficulty difficulty, int score) {
-  mChanged |= mSoloResults.UpdateSong(song, part, difficulty, score);
-  // TODO(online): UpdateLeaderboards, after a new best.
+  if (!mSoloResults.UpdateSong(song, part, difficulty, score)) return;
+  mChanged = true;
+  UpdateLeaderboards();
+}
+
+void Profile::UpdateLeaderboards() {
+  mSoloResults.UpdateLeaderboards(GetPlayerNum());
+  for (const auto& band : mBands) band->UpdateLeaderboards();
 }
 
 bool Profile::RecordHighScore(Symbol song, int stars, int score) {
@@ -283,7 +291,7 @@ void Profile::SetBeatComplete(Symbol beat, int number) {
 void Profile::SetPendingBattleScore(int battleID, int score, int stars, const VtGuid& band) {
   mPendingBattle = {battleID, score, stars, band, true};
   mChanged = true;
-  // TODO(online): UpdateLeaderboards.
+  UpdateLeaderboards();
 }
 
 int Profile::NewsSlotOf(const VtGuid& band) const {

@@ -138,6 +138,8 @@ class Profile : public MsgSource {
 
   // For the online service
 
+  /// Sends it the scores that it lacks.
+  void UpdateLeaderboards();
   void SetPendingBattleScore(int battleID, int score, int stars, const VtGuid& band);
   /// Empty for a band that has had no news.
   DateTime GetDaziNewsTimestamp(const VtGuid& band) const;

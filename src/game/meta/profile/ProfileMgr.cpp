@@ -11,6 +11,8 @@
 #include "game/meta/bands/RemoteDuviData.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/characters/TourCharLocal.h"
+#include "game/net/server/Server.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/users/DuviUserMgr.h"
 
 ProfileMgr* TheProfileMgr = nullptr;
@@ -29,7 +31,9 @@ ProfileMgr::ProfileMgr() {
   limits->FindData("max_remote_bands", mMaxRemoteBands);
   mProfile.AddSink(this);
   ThePlatformMgr->AddSink(this, SigninChangedMsg::kType);
-  // TODO(online): hear "server_status_changed", and then update the profile's leaderboards.
+  if (!Orbhall) return;
+  Orbhall->AddSink(this, ServerStatusChangedMsg::kType);
+  AddSink(Orbhall, ProfileChangedMsg::kType);
 }
 
 ProfileMgr::~ProfileMgr() = default;
@@ -61,10 +65,16 @@ DataNode ProfileMgr::Handle(DataArray* msg, bool warn) {
       // The profile is never inactive, so there is nothing for a sign-in to activate.
       {"enable_signin_activation", [](ProfileMgr&) {}},
       {SigninChangedMsg::kType, &ProfileMgr::OnSigninChanged},
+      {ServerStatusChangedMsg::kType, &ProfileMgr::OnServerStatusChanged},
   };
   const DataNode result = HandleOption(msg);
   return result.IsUnhandled() ? kMessages.Dispatch<Vtn::Object, MsgSource>(*this, msg, warn)
                               : result;
+}
+
+bool ProfileMgr::OnServerStatusChanged() {
+  if (IsSignedIn() && mProfile.HasValidSaveData()) mProfile.UpdateLeaderboards();
+  return true;
 }
 
 bool ProfileMgr::IsSignedIn() const { return ThePlatformMgr->IsSignedIn(mProfile.GetPadNum()); }

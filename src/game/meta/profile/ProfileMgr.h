@@ -195,6 +195,7 @@ class ProfileMgr : public MsgSource {
   std::vector<Profile*> ProfileIf(bool test) { return test ? GetAll() : std::vector<Profile*>(); }
   Profile* LoadedIf(bool test) { return test && mProfile.HasValidSaveData() ? &mProfile : nullptr; }
   std::vector<DuviUser*> OwnerIf(bool test) const;
+  bool OnServerStatusChanged();
   bool OnSigninChanged(const SigninChangedMsg& msg);
   std::optional<SignOutReason> SignOutReasonFor(int player) const;
   DataNode HandleOption(DataArray* msg);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/obj/MessageTable.h"
 #include "engine/os/BinStream.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/songs/SongMgr.h"
 
 namespace {
@@ -65,13 +67,65 @@ BinStream& operator>>(BinStream& in, HighScoreSongStatusMgr& keeper) {
   return in >> keeper.mStatuses;
 }
 
+DataNode UploadingSongStatusMgr::Handle(DataArray* msg, bool warn) {
+  static const MessageTable<UploadingSongStatusMgr> kMessages{
+      {OrbhallOpCompleteMsg::kType, &UploadingSongStatusMgr::OnAnswer},
+  };
+  return kMessages.Dispatch<>(*this, msg, warn);
+}
+
+void UploadingSongStatusMgr::CancelUpload() {
+  OrbhallGateway::CancelOutstandingCalls(this);
+  mPending.reset();
+}
+
+void UploadingSongStatusMgr::UploadIfIdle() {
+  if (Orbhall && !mPending) UploadNext();
+}
+
+bool UploadingSongStatusMgr::OnAnswer(bool success) {
+  const std::optional<Upload> upload = std::exchange(mPending, {});
+  if (upload && success) {
+    ClearFlag(*upload);
+    UploadNext();
+  }
+  return true;
+}
+
 bool SoloSongStatusMgr::UpdateSong(Symbol song, TrackType part, Difficulty difficulty, int score) {
   if (!IsPart(part)) return false;
   SoloSongStatus* status = FindSong(mStatuses, song);
   if (status && status->parts[part].score >= score) return false;
   if (!status) status = &mStatuses.emplace_back(SoloSongStatus{song});
   status->parts[part] = {score, true, static_cast<uint8_t>(difficulty)};
+  if (mPending == Upload{song, part}) CancelUpload();
   return true;
+}
+
+void SoloSongStatusMgr::Clear() {
+  CancelUpload();
+  mStatuses.clear();
+}
+
+void SoloSongStatusMgr::UpdateLeaderboards(int user) {
+  mUser = user;
+  UploadIfIdle();
+}
+
+void SoloSongStatusMgr::UploadNext() {
+  for (const SoloSongStatus& status : mStatuses) {
+    for (const TrackType part : {kTrackDrum, kTrackBass, kTrackGuitar, kTrackVocals}) {
+      const SoloSongStatus::Part& best = status.parts[part];
+      if (!best.needsUpload) continue;
+      mPending = {status.song, part};
+      return Orbhall->SubmitPlayerScore(status.song, part, best.difficulty, best.score,
+                                        GetTotalScore(part, false), mUser, this);
+    }
+  }
+}
+
+void SoloSongStatusMgr::ClearFlag(const Upload& upload) {
+  FindSong(mStatuses, upload.song)->parts[upload.part].needsUpload = false;
 }
 
 int SoloSongStatusMgr::GetScore(Symbol song, TrackType part) const {
@@ -103,6 +157,7 @@ BinStream& operator<<(BinStream& out, const SoloSongStatusMgr& keeper) {
 }
 
 BinStream& operator>>(BinStream& in, SoloSongStatusMgr& keeper) {
+  keeper.CancelUpload();
   in.Get<int32_t>();
   return in >> keeper.mStatuses;
 }
@@ -117,7 +172,24 @@ bool DuviSongStatusMgr::UpdateSong(Symbol song, int stars, int score, int fans) 
   const bool moreStars = Raise(status->stars, stars);
   const bool higherScore = Raise(status->score, score);
   status->needsUpload |= higherScore;
+  if (higherScore && mPending == Upload{song}) CancelUpload();
   return moreFans || moreStars || higherScore;
+}
+
+void DuviSongStatusMgr::UpdateLeaderboards(const VtGuid& band) {
+  mBand = band;
+  UploadIfIdle();
+}
+
+void DuviSongStatusMgr::UploadNext() {
+  const auto best = std::ranges::find_if(mStatuses, &DuviSongStatus::needsUpload);
+  if (best == mStatuses.end()) return;
+  mPending = {best->song};
+  Orbhall->SubmitDuviScore(best->song, best->score, GetTotalScore(false), best->fans, mBand, this);
+}
+
+void DuviSongStatusMgr::ClearFlag(const Upload& upload) {
+  FindSong(mStatuses, upload.song)->needsUpload = false;
 }
 
 int DuviSongStatusMgr::GetScore(Symbol song) const {
@@ -158,6 +230,7 @@ BinStream& operator<<(BinStream& out, const DuviSongStatusMgr& keeper) {
 }
 
 BinStream& operator>>(BinStream& in, DuviSongStatusMgr& keeper) {
+  keeper.CancelUpload();
   in.Get<int32_t>();
   return in >> keeper.mStatuses;
 }

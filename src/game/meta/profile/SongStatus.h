@@ -3,10 +3,12 @@
 // The best results of songs. Each keeper has at most one entry for a song.
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "engine/beatmatch/TrackType.h"
-#include "engine/system/Symbol.h"
+#include "engine/obj/Object.h"
+#include "engine/system/VtGuid.h"
 
 class BinStream;
 
@@ -34,6 +36,33 @@ class HighScoreSongStatusMgr {
   std::vector<SongStatus> mStatuses;
 };
 
+/// A keeper that sends its flagged scores to the online service, one at a time. A failure leaves
+/// the flag set, and ends the sending until it is asked for again.
+class UploadingSongStatusMgr : public Vtn::Object {
+ public:
+  ~UploadingSongStatusMgr() override { CancelUpload(); }
+  DataNode Handle(DataArray* msg, bool warn) override;
+
+ protected:
+  struct Upload {
+    Symbol song;
+    TrackType part = kTrackNone;
+
+    bool operator==(const Upload&) const = default;
+  };
+
+  void CancelUpload();
+  void UploadIfIdle();
+
+  std::optional<Upload> mPending;
+
+ private:
+  /// Makes the first flagged score the pending one, and submits it.
+  virtual void UploadNext() = 0;
+  virtual void ClearFlag(const Upload& upload) = 0;
+  bool OnAnswer(bool success);
+};
+
 struct SoloSongStatus {
   struct Part {
     int score = 0;
@@ -46,21 +75,25 @@ struct SoloSongStatus {
 };
 
 /// A profile's best scores when playing alone, for each part.
-class SoloSongStatusMgr {
+class SoloSongStatusMgr : public UploadingSongStatusMgr {
  public:
   /// Returns whether that was a new best.
   bool UpdateSong(Symbol song, TrackType part, Difficulty difficulty, int score);
   int GetScore(Symbol song, TrackType part) const;
   int GetTotalScore(TrackType part, bool includeDownloads) const;
-  void Clear() { mStatuses.clear(); }
-
-  // TODO(online): UpdateLeaderboards sends the flagged scores, one at a time.
+  void Clear();
+  /// Sends the flagged scores as that user's.
+  void UpdateLeaderboards(int user);
 
   friend BinStream& operator<<(BinStream& out, const SoloSongStatusMgr& keeper);
   friend BinStream& operator>>(BinStream& in, SoloSongStatusMgr& keeper);
 
  private:
+  void UploadNext() override;
+  void ClearFlag(const Upload& upload) override;
+
   std::vector<SoloSongStatus> mStatuses;
+  int mUser = -1;
 };
 
 /// Each of the three numbers is a best of its own, perhaps from another performance.
@@ -73,7 +106,7 @@ struct DuviSongStatus {
 };
 
 /// A band's best results.
-class DuviSongStatusMgr {
+class DuviSongStatusMgr : public UploadingSongStatusMgr {
  public:
   /// Returns whether any of the three was a new best.
   bool UpdateSong(Symbol song, int stars, int score, int fans);
@@ -81,12 +114,16 @@ class DuviSongStatusMgr {
   int GetTotalScore(bool includeDownloads) const;
   /// Highest first. A negative count gives all.
   std::vector<SongStatus> GetTopScores(int count) const;
-
-  // TODO(online): UpdateLeaderboards sends the flagged scores, one at a time.
+  /// Sends the flagged scores as that band's.
+  void UpdateLeaderboards(const VtGuid& band);
 
   friend BinStream& operator<<(BinStream& out, const DuviSongStatusMgr& keeper);
   friend BinStream& operator>>(BinStream& in, DuviSongStatusMgr& keeper);
 
  private:
+  void UploadNext() override;
+  void ClearFlag(const Upload& upload) override;
+
   std::vector<DuviSongStatus> mStatuses;
+  VtGuid mBand;
 };

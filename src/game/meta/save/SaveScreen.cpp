@@ -16,6 +16,7 @@
 #include "game/net/Net.h"
 #include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
+#include "game/online/gateway/OrbhallOpCompleteMsg.h"
 #include "game/play/users/DuviUser.h"
 
 namespace {
@@ -61,6 +62,7 @@ DataNode SaveScreen::Handle(DataArray* msg, bool warn) {
       {UIComponentSelectMsg::kType, &Self::OnComponentSelect},
       {UIComponentSelectDoneMsg::kType, &Self::OnComponentSelectDone},
       {MCResultMsg::kType, &Self::OnResult},
+      {OrbhallOpCompleteMsg::kType, &Self::OnUploadAnswer},
       {SigninChangedMsg::kType, &Self::OnSigninChanged},
       {JoypadReassignMsg::kType, &Self::OnJoypadReassign},
       {JoypadConnectionMsg::kType, &Self::OnJoypadConnect},
@@ -116,7 +118,7 @@ bool SaveScreen::IsReasonToAutosave(bool countUploads) {
 
 bool SaveScreen::IsReasonToUpload() {
   return !DataVariable("saveload_skip_upload").Bool() && SavingIsOn() &&
-         TheModifierMgr->IsFeatureEnabled("modifier_online_feature") &&
+         TheModifierMgr->IsFeatureEnabled(ModifierMgr::kOnlineFeature) &&
          TheNet->IsServerConnected() && TheProfileMgr->NeedsUpload();
 }
 
@@ -141,7 +143,7 @@ DataNode SaveScreen::OnComponentSelectDone(const UIComponentSelectDoneMsg& msg) 
   if (std::exchange(mSelectState, kIdle) != mState || IsIgnoringInput()) {
     return DataNode::Unhandled();
   }
-  OnButtonPicked(msg.Component() && msg.Component()->Name() == "option1.btn");
+  OnButtonPicked(msg.Component() ? msg.Component()->Name() : "");
   return 0;
 }
 

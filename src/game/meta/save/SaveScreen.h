@@ -8,9 +8,11 @@
 #include "game/meta/shell/DuviScreen.h"
 
 class DuviUser;
+class Profile;
 struct JoypadConnectionMsg;
 struct JoypadReassignMsg;
 struct MCResultMsg;
+struct OrbhallOpCompleteMsg;
 struct UIComponentSelectDoneMsg;
 
 /// The screen "save_screen", through which every save and load runs. Its property "mode" names the
@@ -36,8 +38,15 @@ class SaveScreen : public DuviScreen {
     kManualLoading,
     kManualLoadDone,
     kAfterLoad,
-    // Saving
+    // Uploading
     kUploadBegin,
+    kUploadNext,
+    kUploadShow,
+    kUploading,
+    kUploadErrorStart,
+    kUploadErrorView,
+    kUploadFinish,
+    // Saving
     kManualSaveBegin,
     kSaveOverwrite,
     kSaveNew,
@@ -99,9 +108,17 @@ class SaveScreen : public DuviScreen {
   void Complete(ProfileSaveState state);
   State StateAfterJob() const;
   void Finish();
-  void OnButtonPicked(bool isFirstOption);
+  void OnButtonPicked(std::string_view button);
   void OnResult(const MCResultMsg& msg);
   void OnPadLostDisableAutosave();
+
+  // Uploading, in SaveScreenUpload.cpp
+  void BeginUpload();
+  void UploadNextProfile();
+  bool OnUploadAnswer(const OrbhallOpCompleteMsg& answer);
+  void ShowUploadErrors();
+  void ShowUploadError(int index);
+  void OnUploadErrorButton(std::string_view button);
 
   // Input, and the user whose save it is
   bool IsIgnoringInput() const;
@@ -126,6 +143,10 @@ class SaveScreen : public DuviScreen {
   MCResult mResult = kMCSuccess;
   bool mOverwrite = false;
   String mDialogTitle;
+
+  std::vector<Profile*> mProfilesToUpload;
+  std::vector<DataArrayPtr> mUploadErrors;  ///< Each is (code name).
+  int mErrorIndex = 0;
 
   bool mFirstDone = true;
   bool mAutosaveWarningShown = false;

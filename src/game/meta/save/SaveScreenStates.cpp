@@ -38,6 +38,7 @@ constexpr Dialog kDialogs[] = {
      kSaveLoadFailed},
     {kManualLoadStart, "update_autoload_load"},
     {kManualLoadDone, "update_manualload_done"},
+    {kUploadShow, "update_upload"},
     {kSaveOverwrite, "update_save_saving_wii"},
     {kSaveNew, "update_save_saving_wii"},
     {kCreateSavePrompt, "update_create_save_prompt_wii", kSaveOverwrite, kConfirmContinueNoSave},
@@ -148,6 +149,16 @@ void SaveScreen::RunEntryAction() {
     case kManualSaveBegin:
       return BeginManualSave();
     case kUploadBegin:
+      return BeginUpload();
+    case kUploadNext:
+      return SetState(mProfilesToUpload.empty() ? kUploadFinish : kUploadShow);
+    case kUploading:
+      return UploadNextProfile();
+    case kUploadErrorStart:
+      return ShowUploadErrors();
+    case kUploadErrorView:
+      return ShowUploadError(0);
+    case kUploadFinish:
       return BeginAutosave();
     case kAutoloadLoading:
     case kManualLoading:
@@ -199,6 +210,9 @@ void SaveScreen::PollState() {
       break;
     case kManualLoadStart:
       if (shownEnough) SetState(kManualLoading);
+      break;
+    case kUploadShow:
+      if (shownEnough) SetState(kUploading);
       break;
     case kSaveOverwrite:
     case kSaveNew:
@@ -254,7 +268,6 @@ void SaveScreen::BeginManualSave() {
 }
 
 void SaveScreen::BeginAutosave() {
-  // TODO(online): first upload each profile if IsReasonToUpload, and show what went wrong.
   mDialogTitle = "Saving...";
   SetState(IsReasonToAutosave(false) ? kSaveOverwrite : kDone);
 }
@@ -278,7 +291,9 @@ void SaveScreen::Finish() {
   TheNetSync->SetProperty("ui_disabled", uiDisabled);
 }
 
-void SaveScreen::OnButtonPicked(bool isFirstOption) {
+void SaveScreen::OnButtonPicked(std::string_view button) {
+  if (mState == kUploadErrorStart || mState == kUploadErrorView) return OnUploadErrorButton(button);
+  const bool isFirstOption = button == "option1.btn";
   if (mState == kAutosaveDisabled) return SetState(StateAfterJob());
   if (mState == kConfirmContinueNoSave && !isFirstOption) return SetState(mReturnState);
   const Dialog* dialog = DialogOf(mState);

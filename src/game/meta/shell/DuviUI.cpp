@@ -23,6 +23,7 @@
 #include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/NetSync.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/session/Game.h"
 #include "game/play/setup/GameMode.h"
 
@@ -261,7 +262,7 @@ bool DuviUI::OnConnectionStatusChanged(bool connected) {
     const bool pluggedIn = ThePlatformMgr->IsEthernetCableConnected();
     TriggerEvent("lost_connection", Message("init", pluggedIn ? kServiceLost : kCableUnplugged));
   }
-  // TODO(online): have the gateway log out.
+  if (Orbhall) Orbhall->ForceLogout();
   return true;
 }
 

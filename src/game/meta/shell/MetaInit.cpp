@@ -39,6 +39,8 @@
 #include "game/meta/training/trainer/DrumTrainerPanel.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/MetaMessages.h"
+#include "game/online/gateway/UploadErrorMgr.h"
+#include "game/online/leaderboards/LeaderboardsMgr.h"
 #include "game/play/setup/GameMode.h"
 
 namespace {
@@ -92,6 +94,8 @@ void MetaPanel::Init() {
   sManagers.Start(DuviProvider::Init, DuviProvider::Terminate);
   sManagers.Start(LogoProvider::Init, LogoProvider::Terminate);
   sManagers.Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
+  sManagers.Start(LeaderboardsMgr::Init, LeaderboardsMgr::Terminate);
+  sManagers.Start(UploadErrorMgr::Init, UploadErrorMgr::Terminate);
   // TODO(online): the lists of friends and messages.
   sManagers.Start(SessionMgr::Init, SessionMgr::Terminate);
   sManagers.Start(MemcardMgr::Init, MemcardMgr::Terminate);

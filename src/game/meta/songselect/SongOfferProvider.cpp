@@ -17,6 +17,7 @@
 #include "game/meta/songselect/SongPreview.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/session/NetSession.h"
+#include "game/online/leaderboards/LeaderboardsMgr.h"
 #include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUserMgr.h"
 #include "game/songs/SongMgr.h"
@@ -102,8 +103,8 @@ DataNode SongOfferProvider::Handle(DataArray* msg, bool warn) {
 
       {"play_preview", &Self::PlayPreview},
       {"init_highlight", &Self::InitHighlight},
-      {"set_highlighted_ix", [](Self& self, int row) { self.mHighlight = self.Row(row); }},
-      {"get_highlighted_ix", [](Self& self) { return self.FindRow(self.mHighlight); }},
+      {"set_highlighted_ix", [](Self& self, int row) { self.Highlight() = self.Row(row); }},
+      {"get_highlighted_ix", [](Self& self) { return self.FindRow(self.Highlight()); }},
       {"get_remote_highlight", [](Self& self) { return self.mHighlight.ToDataArray(); }},
       {"set_remote_highlight", &Self::SetRemoteHighlight},
 
@@ -133,8 +134,11 @@ bool SongOfferProvider::HeadersSelectable() const {
 }
 
 Symbol SongOfferProvider::FindRelevantPart() const {
-  // TODO(online): in leaderboards mode, the part of the board that is shown.
-  if (mIsLeaderboards || TheDuviUserMgr->GetNumParticipants() == 0) return kWholeBand;
+  if (mIsLeaderboards) {
+    const bool isOfOnePart = TheLeaderboards->GetType() == LeaderboardsMgr::kPlayerScore;
+    return isOfOnePart ? TheLeaderboards->GetTrackTypeSym() : kWholeBand;
+  }
+  if (TheDuviUserMgr->GetNumParticipants() == 0) return kWholeBand;
   const ModeRules& rules = TheGameMode->Rules();
   if (rules.isDuviArrangement && !rules.isSolo) return kWholeBand;
   const DuviUser* leader = TheSessionMgr->GetLeaderUser();
@@ -334,9 +338,13 @@ SongOfferProvider::RowKey SongOfferProvider::RowKey::FromDataArray(const DataArr
   return {ElementType{array->Int(2)}, array->Sym(0), array->Sym(1), array->Bool(3)};
 }
 
+SongOfferProvider::RowKey& SongOfferProvider::Highlight() {
+  return mIsLeaderboards ? TheLeaderboards->Highlight() : mHighlight;
+}
+
 int SongOfferProvider::InitHighlight() {
-  const int row = PosToSelectablePos(FindRow(mHighlight));
-  mHighlight = Row(row);
+  const int row = PosToSelectablePos(FindRow(Highlight()));
+  Highlight() = Row(row);
   return row;
 }
 

@@ -18,6 +18,22 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   /// The most songs in a set that is built here.
   static constexpr int kMaxSetSize = 100;
 
+  /// The numbers go to other machines with the highlight.
+  enum ElementType : int { kNone = 0, kSong = 1, kHeader = 2, kSubHeader = 3, kFunction = 4 };
+
+  /// What tells one row from another, across sorts and machines.
+  struct RowKey {
+    ElementType type = kNone;
+    Symbol token{};
+    Symbol header{};     ///< A sub-header's artist.
+    bool cover = false;  ///< A header of songs that its act only made famous.
+
+    bool operator==(const RowKey&) const = default;
+    DataArrayPtr ToDataArray() const;
+    /// An array of any other shape gives the key of no row.
+    static RowKey FromDataArray(const DataArray* array);
+  };
+
   /// Makes TheSongOfferProvider from "song_select" "sorts".
   static void Init();
   static void Terminate();
@@ -76,22 +92,6 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   void ContentMounted(const char* pack, const char* folder) override;
 
  private:
-  /// The numbers go to other machines with the highlight.
-  enum ElementType : int { kNone = 0, kSong = 1, kHeader = 2, kSubHeader = 3, kFunction = 4 };
-
-  /// What tells one row from another, across sorts and machines.
-  struct RowKey {
-    ElementType type = kNone;
-    Symbol token{};
-    Symbol header{};     ///< A sub-header's artist.
-    bool cover = false;  ///< A header of songs that its act only made famous.
-
-    bool operator==(const RowKey&) const = default;
-    DataArrayPtr ToDataArray() const;
-    /// An array of any other shape gives the key of no row.
-    static RowKey FromDataArray(const DataArray* array);
-  };
-
   struct Element : RowKey {
     SongOffer* offer = nullptr;
     int songCount = 0;
@@ -119,13 +119,14 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   String SongCountText(const Element& heading) const;
   String ScoreText(Symbol song) const;
 
+  /// The leaderboards keep a highlight of their own.
+  RowKey& Highlight();
   int InitHighlight();
   bool SetRemoteHighlight(const DataNode& key);
   void PlayPreview(int row);
 
   std::vector<std::unique_ptr<SongOffer>> mOffers;
   std::vector<Element> mRows;
-  // TODO(online): the leaderboards manager keeps the highlight of its own screen.
   RowKey mHighlight;
   bool mIsLeaderboards = false;  ///< Lists locked songs too, and greys out none.
   bool mSetlistMode = false;

@@ -15,6 +15,7 @@
 #include "game/net/sync/NetSync.h"
 #include "game/net/sync/ScreenMessages.h"
 #include "game/net/sync/SyncStore.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/users/DuviUser.h"
 #include "game/play/users/DuviUserMgr.h"
 
@@ -122,7 +123,7 @@ bool NetSync::AttemptTransition(UIScreen* screen, int depth) {
     return false;
   }
   mDestination = nullptr;
-  // TODO(online): fail the gateway's outstanding calls.
+  if (Orbhall) Orbhall->FailAllOutstandingCalls();
 
   const bool wantsPushed = depth != 0 && !IsLoadingPanelUp();
   const bool isPushed = TheUI->CurrentScreen() != TheUI->BottomScreen();

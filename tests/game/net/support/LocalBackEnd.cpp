@@ -12,10 +12,10 @@
 using Dideze::Scheduler;
 using Dideze::ScopedCS;
 
-LocalBackEnd::LocalBackEnd() {
+LocalBackEnd::LocalBackEnd(Factory make) {
   ScopedCS lock(Scheduler::SystemLock());
   const auto guestPassword = SystemConfig("net", "server")->Find<String>("guest_password");
-  mServer = std::make_unique<Dideze::BackEndServer>(guestPassword);
+  mServer = make ? make(guestPassword) : std::make_unique<Dideze::BackEndServer>(guestPassword);
   EXPECT_TRUE(mServer->Listen(0));
   TheNet->GetServer()->SetAddress(Address());
 }

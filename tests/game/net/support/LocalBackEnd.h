@@ -13,7 +13,10 @@ class BackEndServer;
 /// test then logs in with {server login}. It logs the game out as it goes.
 class LocalBackEnd {
  public:
-  LocalBackEnd();
+  using Factory = std::unique_ptr<Dideze::BackEndServer> (*)(const String& guestPassword);
+
+  /// `make` gives a kind of back end other than the usual.
+  LocalBackEnd(Factory make = nullptr);
   ~LocalBackEnd();
 
   Dideze::BackEndServer* operator->() const { return mServer.get(); }

@@ -1,0 +1,184 @@
+#include <poll.h>
+
+#include "backend/BackEndServer.h"
+#include "backend/services/ScoresService.h"
+#include "e2e/menus/MenuTest.h"
+#include "engine/system/Locale.h"
+#include "game/meta/bands/TourDuvi.h"
+#include "game/meta/profile/ProfileMgr.h"
+#include "game/net/support/LocalBackEnd.h"
+#include "game/online/gateway/OrbhallGateway.h"
+#include "game/online/leaderboards/LeaderboardsMgr.h"
+#include "support/backend/BackEndProcess.h"
+
+namespace {
+
+constexpr int8_t kDrumRole = 3;
+
+class Leaderboards : public MenuTest {
+ protected:
+  static Profile& Owner() { return *TheProfileMgr->GetProfileFromPad(0); }
+
+  void LogIn() {
+    Script("{platform_mgr connect}");
+    ASSERT_TRUE(RunUntil([] { return Orbhall->IsConnected(); }));
+  }
+
+  /// From the main menu, and back to it.
+  void PlayASong() {
+    GoToSongList();
+    Press(Leader(), {kPadGreen});
+    AcceptSetup();
+    mSong = Song();
+    PlayUntil("results_screen");
+    Settle();
+    mScore = Owner().GetSongHighScore(mSong.c_str(), kTrackDrum);
+    ASSERT_GT(mScore, 0);
+    GoToMainMenu();
+  }
+
+  void GoToMainMenu() {
+    for (int i = 0; i < 6 && Screen() != "main_screen"; ++i) Press(Leader(), {kPadRed});
+    ASSERT_EQ(Screen(), "main_screen");
+  }
+
+  void AwaitBoard() {
+    ASSERT_EQ(Screen(), "board_screen");
+    ASSERT_TRUE(RunUntil([] { return Script("{board_panel get is_ready}").Bool(); }));
+  }
+
+  static String Row(int row) {
+    const auto text = [row](Symbol slot) { return TheLeaderboards->Text(row, row, slot); };
+    return text("rank") + " " + text("name") + " " + text("score");
+  }
+  static String CursorRow() {
+    return Row(Script("{with board_panel {board.lst selected_pos}}").Int());
+  }
+
+  String mSong;
+  int mScore = 0;
+};
+
+TEST_F(Leaderboards, AScoreIsFoundAtItsRank) {
+  Start();
+  Arrive(kTrackDrum);
+  LocalBackEnd backEnd;
+  LogIn();
+  PlayASong();
+  // Twelve are better, and twelve worse.
+  for (int rival = 1; rival <= 24; ++rival) {
+    const auto* account =
+        backEnd->GetAccounts().Create(MakeString("Rival %d;7", rival), Dideze::RandomKey());
+    backEnd->FindService<Dideze::ScoresService>()->RecordPlayer(account->id, kDrumRole, mSong,
+                                                                mScore + 1250 - 100 * rival);
+  }
+
+  Choose({"main_extras", "main_leaderboards"});
+  Look("board_kind");
+  Choose({"board_drum"});
+  Press(Leader(), {kPadDown});
+  Look("board_song");
+  Press(Leader(), {kPadGreen});
+  AwaitBoard();
+  const String own = " Player " + LocalizeSeparatedInt(mScore);
+  EXPECT_EQ(CursorRow(), "13" + own);
+  EXPECT_EQ(Text("champion.lbl"), "Rival 1");
+  Look("board");
+
+  Press(Leader(), {kPadDown, kPadDown, kPadDown, kPadDown, kPadDown});
+  EXPECT_THAT(CursorRow(), testing::StartsWith("18 Rival 17"));
+  Press(Leader(), {kPadRight});
+  EXPECT_THAT(CursorRow(), testing::StartsWith("1 Rival 1"));
+  Press(Leader(), {kPadYellow});
+  EXPECT_EQ(CursorRow(), "13" + own) << "Among friends";
+  Press(Leader(), {kPadYellow});
+  EXPECT_EQ(CursorRow(), "1" + own) << "On this machine";
+
+  // The service goes while a page is asked for.
+  Press(Leader(), {kPadYellow});
+  backEnd.Kill();
+  Press(Leader(), {kPadRight});
+  ASSERT_TRUE(RunUntil([] { return !TheLeaderboards->IsOnline(); }, 40));
+  AwaitBoard();
+  EXPECT_EQ(CursorRow(), "1 Player 1 " + LocalizeSeparatedInt(mScore));
+  Look("board_unreachable");
+}
+
+TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRun) {
+  Start();
+  Arrive(kTrackDrum);
+  PlayASong();
+  mPlayers.clear();
+  Quit();
+
+  BackEndProcess backEnd;
+  Launch({"--width", "640", "--height", "360", "--server", backEnd.Address(), "--name", "Ann"});
+  Game().SetDrawing(false);
+  // The back end keeps real time, so the frames must not outrun it.
+  const auto paced = [this](auto done) {
+    return RunUntil([&] { return poll(nullptr, 0, 16), done(); });
+  };
+  ASSERT_TRUE(paced([] { return Orbhall->IsConnected() && !Screen().empty(); }));
+  Arrive(kTrackDrum);
+  Settle();
+  Choose({"main_extras", "main_leaderboards", "board_drum"});
+  Press(Leader(), {kPadGreen});
+  ASSERT_TRUE(paced([] { return Script("{board_panel get is_ready}").Bool(); }));
+  EXPECT_TRUE(TheLeaderboards->IsOnline());
+  EXPECT_EQ(CursorRow(), "1 Ann " + LocalizeSeparatedInt(mScore));
+}
+
+TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {
+  Start();
+  Arrive(kTrackDrum);
+  LocalBackEnd backEnd;
+  LogIn();
+  Choose({"main_band", "main_bands"});
+  Press(Leader(), {kPadGreen, kPadGreen, kPadGreen});
+  GoToMainMenu();
+  Press(Leader(), {kPadRed});
+  PlayASong();
+  const TourDuviLocal& band = *Owner().GetDuvi(0);
+  ASSERT_GT(band.Fans(), 0);
+
+  Choose({"main_extras", "main_leaderboards", "board_fans"});
+  for (const char* filter : {"everybody", "friends", "local"}) {
+    SCOPED_TRACE(filter);
+    AwaitBoard();
+    EXPECT_EQ(CursorRow(), "1 " + band.DuviName() + " " + LocalizeSeparatedInt(band.Fans()));
+    Press(Leader(), {kPadGreen});
+    Settle();
+    ASSERT_EQ(Screen(), "band_profile_screen");
+    EXPECT_EQ(Text("band.lbl"), band.DuviName());
+    Look(MakeString("board_profile_%s", filter));
+    Press(Leader(), {kPadRed});
+    AwaitBoard();
+    Press(Leader(), {kPadYellow});
+  }
+}
+
+TEST_F(Leaderboards, TheSaveScreenShowsWhatTheServiceHasNotAccepted) {
+  Start();
+  Arrive(kTrackDrum);
+  LocalBackEnd backEnd;
+  LogIn();
+  Choose({"main_extras", "main_leaderboards"});
+  for (const char* name : {"Tab\tOne", "Fine", "Tab\tTwo"}) {
+    Owner().AddNewDuvi(std::make_unique<TourDuviLocal>(name));
+  }
+  Press(Leader(), {kPadRed});
+  ASSERT_EQ(Screen(), "save_screen");
+  EXPECT_THAT(Text("message.lbl"), testing::HasSubstr(" 2 "));
+  Press(Leader(), {kPadGreen});
+  EXPECT_THAT(Text("message.lbl"), testing::HasSubstr("One"));
+  Look("upload_error");
+  Press(Leader(), {kPadGreen});
+  EXPECT_THAT(Text("message.lbl"), testing::HasSubstr("Two"));
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "main_screen");
+  EXPECT_TRUE(Owner().GetDuvi(0)->IsNameUnchecked());
+  EXPECT_FALSE(Owner().GetDuvi(1)->IsNameUnchecked());
+  EXPECT_FALSE(Owner().IsUnsaved());
+}
+
+}  // namespace
