@@ -16,15 +16,27 @@ std::string Transcode(std::string_view text, bool fromUtf8, bool toUtf8) {
   return toUtf8 ? StringConversion::TToUtf8(text) : StringConversion::Utf8ToT(text);
 }
 
+/// A text takes as many bytes on the wire as its conversion could have needed; zeros fill the rest.
+std::string WireBytesOf(const String& text) {
+  if (ConnectionUsesUtf8() && !HostUsesUtf8()) {
+    StringConverter converter;
+    converter.Encode(text);
+    return {converter.GetBuffer(), std::min(converter.GetBufferSize(), ByteStream::kMaxStringSize)};
+  }
+  std::string bytes = Transcode(text, HostUsesUtf8(), ConnectionUsesUtf8());
+  bytes.resize(text.GetLength() + 1);
+  return bytes;
+}
+
 }  // namespace
 
 void Codec<String>::Add(Message& message, const String& text) {
   if (text.IsNull()) return message.Append(uint16_t{0});
-  const std::string encoded = Transcode(text, HostUsesUtf8(), ConnectionUsesUtf8());
+  const std::string bytes = WireBytesOf(text);
   // The count of an overlong text wraps, and the text is cut to match.
-  const auto count = static_cast<uint16_t>(encoded.size() + 1);
+  const auto count = static_cast<uint16_t>(bytes.size());
   message.Append(count);
-  message.AppendRaw(encoded.c_str(), count);
+  message.AppendRaw(bytes.data(), count);
 }
 
 void Codec<String>::Extract(Message& message, String& text) {

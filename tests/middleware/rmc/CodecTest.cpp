@@ -54,14 +54,24 @@ TEST_F(CodecTest, CountsBeyondTheMessageFailIt) {
   EXPECT_EQ(buffer.GetContentSize(), 0u);
 }
 
-TEST_F(CodecTest, LatinTextsTravelAsUtf8) {
+TEST_F(CodecTest, LatinTextsTravelAsUtf8PaddedToTwiceTheirLength) {
+  const String tooLongToPad(std::string(40000, 'x'));
+  String text, longText;
   String::s_uiDefaultStringEncoding = String::kLatin1;
-  const Bytes wire = Encoded(String("\xE9"));
-  String text;
+  const Bytes wire = Encoded(String("a\xE9"));
   EXPECT_TRUE(Decode(wire, text));
+  EXPECT_TRUE(Decode(Encoded(tooLongToPad), longText));
   String::s_uiDefaultStringEncoding = String::kUtf8;
-  EXPECT_EQ(wire, (Bytes{3, 0, 0xC3, 0xA9, 0}));
-  EXPECT_EQ(text, "\xE9");
+  EXPECT_EQ(wire, (Bytes{5, 0, 'a', 0xC3, 0xA9, 0, 0}));
+  EXPECT_EQ(text, "a\xE9");
+  EXPECT_EQ(longText.GetLength(), tooLongToPad.GetLength());
+}
+
+TEST_F(CodecTest, Utf8TextsKeepTheirSizeOnALatinConnection) {
+  Core::s_oConnectionEncoding.SetValue(String::kLatin1);
+  const Bytes wire = Encoded(String("a\xC3\xA9"));
+  Core::s_oConnectionEncoding.SetValue(String::kUtf8);
+  EXPECT_EQ(wire, (Bytes{4, 0, 'a', 0xE9, 0, 0}));
 }
 
 TEST(ProductInfoTest, FindsTheOldestRecordOfTheLowestID) {
