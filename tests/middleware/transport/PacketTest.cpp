@@ -80,6 +80,19 @@ TEST_F(PacketTest, BackEndPayloadsAreCompressedThenEnciphered) {
   }
 }
 
+TEST_F(PacketTest, APayloadThatCannotBeEncipheredStaysOffTheWire) {
+  TextSetting& key = RC4Encryption::DefaultKeySetting();
+  const String usualKey = key.GetValue();
+  key.SetValue("tiny");
+  RC4Encryption keyless;
+  key.SetValue(usualKey);
+
+  Settings().encryption = &keyless;
+  const Bytes wire = PackedBytes(*Make(PacketType::Ping, {0xAA, 0xBB}));
+  Settings().encryption = nullptr;
+  EXPECT_EQ(wire, Sealed({0x1F, 0x11, 0x34, 0x42, 1, 2, 3, 4, 5, 6}));
+}
+
 TEST_F(PacketTest, DamagedPacketsAreRefusedWithTheirReason) {
   const std::pair<Bytes, const char*> kCases[] = {
       {{0x11, 0x11, 0}, "ByteStream limit"},

@@ -24,7 +24,8 @@ Ref<Buffer> Encode(Buffer* payload, const StreamSettings& settings) {
   } else {
     *encoded = *payload;
   }
-  if (settings.encryption) settings.encryption->Encrypt(encoded.Get());
+  // What cannot be enciphered must not leave in the clear.
+  if (settings.encryption && !settings.encryption->Encrypt(encoded.Get())) encoded->Clear();
   return encoded;
 }
 
