@@ -1,5 +1,6 @@
 #include "middleware/rmc/ClientProtocol.h"
 
+#include "middleware/base/Platform.h"
 #include "middleware/core/CallContextRegister.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/rmc/ProtocolRequestBroker.h"
@@ -79,6 +80,7 @@ void ClientProtocol::ProcessResponse(Message& response, EndPoint* caller) {
 
   SetIncomingConnection(caller);
   if (outcome) outcome = ExtractCallSpecificResults(response, *context);
+  if (!outcome) Platform::Breakpoint();
   context->SetStateImpl(outcome ? CallContext::CallSuccess : CallContext::CallFailure, outcome,
                         true);
 }

@@ -5,6 +5,7 @@
 #include "engine/system/Debug.h"
 #include "game/net/messages/NetMessenger.h"
 #include "game/net/peer/Declarations.h"
+#include "middleware/base/SystemError.h"
 #include "middleware/core/CallContext.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/store/IteratorOverDOs.h"
@@ -19,6 +20,7 @@ using Dideze::Scheduler;
 using Dideze::ScopedCS;
 using Dideze::Session;
 using Dideze::Station;
+using Dideze::SystemError;
 
 namespace {
 
@@ -33,7 +35,9 @@ std::unique_ptr<Teardown> sTeardown;
 // A session that listens can be joined. One that does not needs no port, and so no network.
 void CreateSession() {
   if (ThePlatformMgr->IsConnected() && Session::CreateSession(nullptr, true)) return;
-  if (!Session::CreateSession(nullptr, false)) Warn("The middleware cannot create a session");
+  if (Session::CreateSession(nullptr, false)) return;
+  Warn("The middleware cannot create a session: %s",
+       SystemError::GetErrorString(SystemError::GetLast()).CStr());
 }
 
 }  // namespace
