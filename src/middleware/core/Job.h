@@ -85,7 +85,6 @@ class PeriodicJob : public Job {
  public:
   explicit PeriodicJob(DebugString name) : Job(name) { SetToWaiting(0); }
 
-  int32_t GetPeriod() const { return m_iPeriod; }
   void SetPeriod(int32_t periodMs) { m_iPeriod = periodMs; }
 
   bool SkipWaitDelayAtTermination() const override { return m_iPeriod == 0; }

@@ -72,7 +72,6 @@ class StateMachine : public VirtualRootObject {
   void InitialTransition();
   void DispatchEvent(const QEvent& event);
 
-  State GetCurrentState() const { return m_pfState; }
   /// Whether it is the current state or one of its ancestors.
   bool IsInState(State state);
 

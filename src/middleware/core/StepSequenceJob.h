@@ -32,7 +32,6 @@ class StepSequenceJob : public Job {
   using Job::Job;
 
   void SetStep(Step step);
-  Step GetCurrentStep() const { return m_oCurrentStep; }
   /// Milliseconds since the current step was set.
   int32_t GetStepDuration() const;
   uint32_t GetStepCount() const { return m_uiStepCount; }

@@ -53,7 +53,6 @@ class SystemComponent : public RefCountedObject {
 
   const String& GetName() const { return mName; }
   void SetName(String name) { mName = std::move(name); }
-  SystemComponentGroup* GetParent() const { return mParent; }
   virtual const char* GetType() const { return "SystemComponent"; }
   /// A class that has subclasses adds its own type name.
   virtual bool IsAKindOf(std::string_view type) const;

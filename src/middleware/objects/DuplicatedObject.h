@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "middleware/base/CriticalSection.h"
 #include "middleware/base/Time.h"
 #include "middleware/objects/operations/DOOperation.h"
 #include "middleware/objects/store/Selection.h"

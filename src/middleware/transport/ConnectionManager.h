@@ -47,7 +47,6 @@ class ConnectionManager : public TransportEventHandler {
 
   /// Requests are refused until this is set.
   void SetAcceptConnections(bool accept) { m_bAcceptConnections = accept; }
-  bool AcceptsConnections() const { return m_bAcceptConnections; }
   /// An empty filter accepts everything.
   void RegisterConnectionFilter(ConnectionFilter filter);
 
