@@ -10,6 +10,7 @@
 #include "game/online/gateway/OrbhallGateway.h"
 #include "game/online/leaderboards/LeaderboardsMgr.h"
 #include "support/backend/BackEndProcess.h"
+#include "support/backend/OwnPorts.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ class Leaderboards : public MenuTest {
   static Profile& Owner() { return *TheProfileMgr->GetProfileFromPad(0); }
 
   void LogIn() {
+    UseOwnPorts();
     Script("{platform_mgr connect}");
     ASSERT_TRUE(RunUntil([] { return Orbhall->IsConnected(); }));
   }
@@ -114,6 +116,7 @@ TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRun) {
   BackEndProcess backEnd;
   Launch({"--width", "640", "--height", "360", "--server", backEnd.Address(), "--name", "Ann"});
   Game().SetDrawing(false);
+  UseOwnPorts();
   // The back end keeps real time, so the frames must not outrun it.
   const auto paced = [this](auto done) {
     return RunUntil([&] { return poll(nullptr, 0, 16), done(); });

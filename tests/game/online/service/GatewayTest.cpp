@@ -258,7 +258,7 @@ TEST_F(Gateway, FriendsAreSentOnlyWhenTheyHaveChanged) {
 }
 
 TEST_F(Gateway, AnUploadErrorIsShownOnceInASession) {
-  Script("{session clear}");
+  Script("{session reset 0}");
   ASSERT_TRUE(RunUntil([] { return !TheNetSession->Disabled(); }));
   const auto shown = [](int code, const char* name) {
     return TheUploadErrorMgr->ShouldDisplayUploadError(code, name);

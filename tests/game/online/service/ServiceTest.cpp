@@ -2,6 +2,7 @@
 
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "support/backend/OwnPorts.h"
 
 Bytes Wire(std::string_view spelling) {
   Bytes bytes;
@@ -53,6 +54,7 @@ DataNode Requester::Handle(DataArray* msg, bool) {
 void ServiceTest::SetUp() {
   Launch({"--width", "160", "--height", "90", "--name", "Ann"});
   Game().SetDrawing(false);
+  UseOwnPorts();
   Owner().SetSaveState(kSaveStateValid);
   mBackEnd.emplace([](const String& password) -> std::unique_ptr<Dideze::BackEndServer> {
     return std::make_unique<TappedBackEnd>(password);
