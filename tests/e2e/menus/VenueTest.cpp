@@ -1,5 +1,7 @@
 // The venue behind a song, and its director.
 
+#include <malloc.h>
+
 #include "engine/math/SongTime.h"
 #include "engine/world/lighting/Rocket.h"
 #include "engine/world/lighting/WorldFireworks.h"
@@ -61,7 +63,7 @@ TEST_F(VenueTest, ShotsAndLightsFollowASongsCuesAndSolosAndStayBehindTheTrack) {
     const char* light;
   };
   constexpr Moment kMoments[] = {
-      {0, "opening", "intro"},        {2, "guitar", "build_fire"},
+      {0, "opening", "intro"},   {2, "guitar", "build_fire"},
       {10, "vocals", "verse_ice"},    {19, "far", "chorus_fire"},
       {38, "drum", "solo_drum_fire"}, {42, "guitar", "solo_guitar_fire"},
   };
@@ -110,6 +112,24 @@ TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
   ASSERT_TRUE(Script("{game lost}").Bool());
   EXPECT_THAT(Light(), StartsWith("danger"));
   DrawnScreenshot("venue/danger");
+}
+
+// Nothing is drawn, since a software driver keeps tens of megabytes for as long as it likes.
+TEST_F(VenueTest, TwentyLoadsLeakNothing) {
+  constexpr size_t kSlackBytes = 50'000;
+  Form({{kTrackGuitar}});
+  const auto bytesAfterVisits = [this](int count) {
+    for (int visit = 0; visit < count; ++visit) {
+      EXPECT_TRUE(Band().Start("papersatellites"));
+      EXPECT_TRUE(Script("{crowd_audio enabled}").Bool());
+      Script("{$world fireworks}");
+      Band().Leave();
+      EXPECT_FALSE(TheWorld || Script("{exists crowd_audio}").Bool());
+    }
+    return mallinfo2().uordblks + mallinfo2().hblkhd;
+  };
+  const size_t before = bytesAfterVisits(2);
+  EXPECT_LE(bytesAfterVisits(20), before + kSlackBytes);
 }
 
 }  // namespace
