@@ -3,9 +3,11 @@
 #include <malloc.h>
 
 #include "engine/math/SongTime.h"
+#include "engine/synth/SynthWii.h"
 #include "engine/world/lighting/Rocket.h"
 #include "engine/world/lighting/WorldFireworks.h"
 #include "engine/world/venue/WorldDir.h"
+#include "platform/audio/Mixer.h"
 #include "support/play/PlayTest.h"
 
 namespace {
@@ -114,6 +116,26 @@ TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
   DrawnScreenshot("venue/danger");
 }
 
+TEST_F(VenueTest, TheCrowdIsHeardBehindASilentSong) {
+  AddPlainSong();
+  Form({{kTrackGuitar}});
+  Begin("plain");
+  const auto quietestBlockUntilBar = [this](int bar) {
+    float quietest = 1;
+    TheWiiSynth->GetMixer().SetPump({.listener = [&](const platform::StereoBlock& block) {
+      const auto [low, high] = std::ranges::minmax(block.left);
+      quietest = std::min(quietest, high - low);
+    }});
+    RunToBar(bar);
+    TheWiiSynth->GetMixer().SetPump({});
+    return quietest;
+  };
+  RunToBar(1);
+  EXPECT_GT(quietestBlockUntilBar(2), 0.001f);
+  Script("{crowd_audio set_enabled FALSE}");
+  EXPECT_LT(quietestBlockUntilBar(4), 0.0001f);
+}
+
 // Nothing is drawn, since a software driver keeps tens of megabytes for as long as it likes.
 TEST_F(VenueTest, TwentyLoadsLeakNothing) {
   constexpr size_t kSlackBytes = 50'000;
@@ -121,7 +143,6 @@ TEST_F(VenueTest, TwentyLoadsLeakNothing) {
   const auto bytesAfterVisits = [this](int count) {
     for (int visit = 0; visit < count; ++visit) {
       EXPECT_TRUE(Band().Start("papersatellites"));
-      EXPECT_TRUE(Script("{crowd_audio enabled}").Bool());
       Script("{$world fireworks}");
       Band().Leave();
       EXPECT_FALSE(TheWorld || Script("{exists crowd_audio}").Bool());
