@@ -17,7 +17,7 @@ BackEndProcess::BackEndProcess(std::string settings) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     dup2(ends[1], STDOUT_FILENO);
     execl(BACK_END_PROGRAM, BACK_END_PROGRAM, "--port", "0", "--settings", settings.c_str(),
-          nullptr);
+          "--battles", BATTLE_SETTINGS, nullptr);
     _exit(EXIT_FAILURE);
   }
   close(ends[1]);

@@ -5,6 +5,7 @@
 
 #include "backend/BackEndServer.h"
 #include "backend/services/ConfigService.h"
+#include "backend/settings/BattleSettings.h"
 #include "engine/os/System.h"
 #include "engine/system/DataConvert.h"
 #include "engine/system/DataFile.h"
@@ -22,12 +23,13 @@
 namespace {
 
 constexpr char kUsage[] = R"(usage: duvi-backend [--address ADDRESS] [--port PORT] [--settings FILE]
-                    [--script FILE]
+                    [--script FILE] [--battles FILE]
 
   --address   where to listen: 127.0.0.1 (the default) for this machine, 0.0.0.0 for all networks
   --port      the first of two UDP ports; 0 takes a free pair
   --settings  the port and the keys; by default the game's own, config/server.dta on its disc
   --script    what each game is to run when it has logged in
+  --battles   the battles to open; by default config/battles.dta on the game's disc
 )";
 
 constexpr uint32_t kDispatchBudgetMs = 50;
@@ -40,12 +42,17 @@ struct Settings {
   String guestPassword;
 };
 
-Settings ReadSettings() {
-  const String path = OptionStr("settings", platform::DiscFolder() + "/config/server.dta");
+/// The file that the option names, or else that of the game's disc.
+DataArrayPtr ReadConfig(const char* option, const char* discFile) {
+  const String path = OptionStr(option, platform::DiscFolder() + "/config/" + discFile);
   const auto text = platform::ReadWholeFile(path);
   const DataArrayPtr file = text ? DataReadText(*text, path) : nullptr;
-  if (!file) Fatal("Cannot read the settings in %s", path);
+  if (!file) Fatal("Cannot read the %s in %s", option, path);
+  return file;
+}
 
+Settings ReadSettings() {
+  const DataArrayPtr file = ReadConfig("settings", "server.dta");
   const auto address = platform::ParseDottedAddress(OptionStr("address", "127.0.0.1"));
   const int port = OptionInt("port", file->Find<int>("port"));
   if (!address || port < 0 || port >= UINT16_MAX) Fatal("Bad address or port\n%s", kUsage);
@@ -74,6 +81,7 @@ bool Serve(const Settings& settings) {
   ConfigureMiddleware(settings);
   Dideze::BackEndServer server(settings.guestPassword);
   server.FindService<Dideze::ConfigService>()->SetScript(ReadScript());
+  OpenBattles(server, *ReadConfig("battles", "battles.dta"));
   const String address = platform::FormatDottedAddress(settings.address);
   if (!server.Listen(settings.port)) {
     std::fprintf(stderr, "Cannot listen on %s:%u\n", address.c_str(), settings.port);

@@ -55,8 +55,14 @@ bool EntitiesService::Claim(const QKGuid& guid, uint32_t player) {
   return mOwners.try_emplace(guid, player).first->second == player;
 }
 
+void EntitiesService::AddHouseBand(const QKGuid& guid, const QKDuvi& band) {
+  mOwners[guid] = 0;
+  mBands[guid].record = band;
+}
+
 // What follows the ";" is the password.
 String EntitiesService::PublicName(uint32_t player) const {
+  if (!Server().GetAccounts().IsPlayer(player)) return {};
   const std::string& name = Server().GetAccounts().Find(player)->name.Str();
   return name.substr(0, name.find(';'));
 }

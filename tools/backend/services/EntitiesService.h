@@ -21,7 +21,9 @@ class EntitiesService : public Service {
   const QKCharacter* FindCharacter(const QKGuid& guid) const;
   /// Whether the character or band is that player's, as it becomes if it is nobody's.
   bool Claim(const QKGuid& guid, uint32_t player);
-  /// What others may see of a player's login name.
+  /// A band of the back end's own, which no player can claim.
+  void AddHouseBand(const QKGuid& guid, const QKDuvi& band);
+  /// What others may see of a player's login name; empty for nobody.
   String PublicName(uint32_t player) const;
 
  private:

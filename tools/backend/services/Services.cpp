@@ -1,6 +1,7 @@
 #include "backend/services/Services.h"
 
 #include "backend/BackEndServer.h"
+#include "backend/services/BattlesService.h"
 #include "backend/services/ConfigService.h"
 #include "backend/services/EntitiesService.h"
 #include "backend/services/FriendsService.h"
@@ -22,6 +23,7 @@ void AddServices(BackEndServer& server) {
   server.AddService<ConfigService>();
   const auto& entities = server.AddService<EntitiesService>();
   server.AddService<LeaderboardsService>(server.AddService<ScoresService>(), entities);
+  server.AddService<BattlesService>(entities);
 }
 
 }  // namespace Dideze

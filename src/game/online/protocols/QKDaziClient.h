@@ -52,10 +52,11 @@ class QKDaziClient : public ServiceProtocol<ClientProtocol, 107> {
                       const PlayerIDs& players, QKDaziPlayBattleResponse* response) {
     return Call(context, kPlayBattle, battleID, band, players, response);
   }
-  /// The band's row, with that many of those above it and below it.
+  /// The band's own results.
   bool CallGetBattleResultsByDuvi(ProtocolCallContext* context, uint32_t battleID,
-                                  const QKGuid& band, uint32_t above, uint32_t below, Rows* rows) {
-    return Call(context, kGetBattleResultsByDuvi, battleID, band, above, below, rows);
+                                  const QKGuid& band, uint32_t quantity, uint32_t offset,
+                                  Rows* rows) {
+    return Call(context, kGetBattleResultsByDuvi, battleID, band, quantity, offset, rows);
   }
   bool CallGetBattleResultsByRankRange(ProtocolCallContext* context, uint32_t battleID,
                                        uint32_t firstRank, uint32_t lastRank, Rows* rows) {

@@ -1,0 +1,86 @@
+#include "backend/settings/BattleSettings.h"
+
+#include "backend/BackEndServer.h"
+#include "backend/services/BattlesService.h"
+#include "backend/services/EntitiesService.h"
+#include "engine/system/DataConvert.h"
+
+namespace {
+
+constexpr int kSecondsPerHour = 60 * 60;
+
+/// The house's bands are numbered from 1, in their order.
+Dideze::QKGuid HouseBandID(const DataArray& bands, Symbol name) {
+  const DataArray* band = bands.FindArray(name);
+  uint32_t number = 1;
+  while (bands.Array(static_cast<int>(number)) != band) ++number;
+  return {0, 0, 0, number};
+}
+
+Dideze::QKDaziOpenBattleInfo ReadListing(const DataArray& battle) {
+  Dideze::QKDaziOpenBattleInfo listing;
+  listing.eventName = battle.Sym(0).Str();
+  listing.displayName = battle.Find<String>("title");
+  listing.kind = "B";
+  listing.location = battle.Find<String>("location");
+  listing.coverArt = battle.FindOr("cover", String());
+  return listing;
+}
+
+Dideze::QKDaziBattleDetails ReadDetails(const DataArray& battle) {
+  Dideze::QKDaziBattleDetails details;
+  details.title = battle.Find<String>("title");
+  details.description = battle.Find<String>("description");
+  details.artFilename = battle.FindOr("cover", String());
+  details.timeLeftInSeconds = battle.Find<int>("hours") * kSecondsPerHour;
+  details.winMetric = battle.FindOr("decided_by", String("S"));
+  details.entryConditions = battle.FindOr("conditions", String());
+  details.performanceModifiers = battle.FindOr("modifiers", String());
+  const DataArray* songs = battle.FindArray("songs");
+  for (int i = 1; i < songs->Size(); ++i) {
+    const DataArray* song = songs->Array(i);
+    details.setList.push_back({song->Str(0), song->Str(1), song->Str(2)});
+  }
+  return details;
+}
+
+void AddHouseBands(Dideze::EntitiesService& entities, const DataArray& bands) {
+  for (int i = 1; i < bands.Size(); ++i) {
+    const DataArray* band = bands.Array(i);
+    Dideze::QKDuvi record;
+    record.m_strName = band->Str(1);
+    record.m_strLogo = band->Str(2);
+    record.m_strHometown = band->Str(3);
+    entities.AddHouseBand(HouseBandID(bands, band->Sym(0)), record);
+  }
+}
+
+void AddResults(Dideze::Battle& battle, const DataArray& results, const DataArray& bands) {
+  for (int i = 1; i < results.Size(); ++i) {
+    const DataArray* result = results.Array(i);
+    const DataArray* band = bands.FindArray(result->Sym(0));
+    battle.Record({HouseBandID(bands, result->Sym(0)),
+                   band->Str(1),
+                   band->Str(2),
+                   0,
+                   static_cast<uint32_t>(result->Int(1)),
+                   static_cast<uint32_t>(result->Int(2)),
+                   {}});
+  }
+}
+
+}  // namespace
+
+void OpenBattles(Dideze::BackEndServer& server, const DataArray& file) {
+  const DataArray& bands = *file.FindArray("house_bands");
+  AddHouseBands(*server.FindService<Dideze::EntitiesService>(), bands);
+
+  const DataArray* battles = file.FindArray("battles");
+  for (int i = 1; i < battles->Size(); ++i) {
+    const DataArray& entry = *battles->Array(i);
+    auto& battle =
+        server.FindService<Dideze::BattlesService>()->Open(ReadListing(entry), ReadDetails(entry));
+    if (const DataArray* results = entry.FindArray("results", false))
+      AddResults(battle, *results, bands);
+  }
+}
