@@ -2,10 +2,10 @@
 
 #include <numeric>
 
+#include "engine/synth/stream/StreamTest.h"
 #include "engine/synth/stream/WaveFile.h"
 #include "engine/synth/voice/SampleInst.h"
 #include "engine/synth/voice/SynthSample.h"
-#include "engine/synth/stream/StreamTest.h"
 #include "mkdisc/audio/SampleWriter.h"
 #include "support/fuzz/Fuzz.h"
 

@@ -1,14 +1,14 @@
 #include <zlib.h>
 
+#include "e2e/harness/AppTest.h"
 #include "engine/os/stream/MemStream.h"
-#include "game/songs/ContentMgr.h"
-#include "game/meta/save/SaveImage.h"
+#include "engine/system/SystemConfig.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/profile/ProfileMgr.h"
-#include "engine/system/SystemConfig.h"
+#include "game/meta/save/SaveImage.h"
+#include "game/songs/ContentMgr.h"
 #include "support/fuzz/Fuzz.h"
-#include "e2e/harness/AppTest.h"
 
 namespace {
 
@@ -30,7 +30,8 @@ TEST_F(SaveFuzz, Records) {
   RunSeconds(2);
   Profile& profile = *TheProfileMgr->GetProfileFromPad(0);
   profile.AddNewDuvi(std::make_unique<TourDuviLocal>("Band"));
-  profile.AddNewChar(std::make_shared<TourCharLocal>(SystemConfig("characters", "prefab")->Array(1)));
+  profile.AddNewChar(
+      std::make_shared<TourCharLocal>(SystemConfig("characters", "prefab")->Array(1)));
   profile.RecordHighScore("slowneon", 5, 100'000);
   profile.UpdateSoloScore("slowneon", kTrackDrum, kDifficultyExpert, 50'000);
   profile.SetLessonComplete("lesson");

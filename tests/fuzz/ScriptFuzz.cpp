@@ -35,8 +35,9 @@ class ScriptFuzz : public EngineTest {
 };
 
 TEST_F(ScriptFuzz, Text) {
-  Fuzz(kScripts,
-       [&](std::string_view text) { return Use(DataReadString(text, DataOrigin::kOutside).Get()); });
+  Fuzz(kScripts, [&](std::string_view text) {
+    return Use(DataReadString(text, DataOrigin::kOutside).Get());
+  });
 }
 
 TEST_F(ScriptFuzz, Binary) {

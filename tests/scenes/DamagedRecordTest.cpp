@@ -2,6 +2,7 @@
 
 #include "engine/char/CharInit.h"
 #include "engine/os/InitStack.h"
+#include "engine/os/stream/MemStream.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/DataMacro.h"
 #include "engine/ui/UIManager.h"
@@ -11,7 +12,6 @@
 #include "support/audio/AudioRig.h"
 #include "support/fuzz/Fuzz.h"
 #include "support/rnd/RndTest.h"
-#include "engine/os/stream/MemStream.h"
 
 namespace {
 

@@ -65,7 +65,7 @@ TEST_F(VenueTest, ShotsAndLightsFollowASongsCuesAndSolosAndStayBehindTheTrack) {
     const char* light;
   };
   constexpr Moment kMoments[] = {
-      {0, "opening", "intro"},   {2, "guitar", "build_fire"},
+      {0, "opening", "intro"},        {2, "guitar", "build_fire"},
       {10, "vocals", "verse_ice"},    {19, "far", "chorus_fire"},
       {38, "drum", "solo_drum_fire"}, {42, "guitar", "solo_guitar_fire"},
   };
