@@ -10,11 +10,14 @@
 #include "game/meta/shell/DuviUI.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
+#include "game/online/battles/rules/DaziTexts.h"
+#include "game/online/gateway/OrbhallGateway.h"
 
 namespace {
 
 constexpr int kSummaryTabIndex = 0;
 constexpr int kBattlesTabIndex = 3;
+constexpr uint32_t kMaxBattles = 15;
 /// More than any name that the game lets a player give.
 constexpr size_t kMaxNoticeNameLength = 64;
 
@@ -28,6 +31,8 @@ void MemberStatusChangeMsg::Dispatch() {
 }
 
 DuviProfilePanel::DuviProfilePanel() { TheNetMessageFactory->Register<MemberStatusChangeMsg>(); }
+
+DuviProfilePanel::~DuviProfilePanel() { CancelBattleRequest(); }
 
 TourDuviLocal* DuviProfilePanel::OwnBand() const {
   return dynamic_cast<TourDuviLocal*>(mBand.Get());
@@ -152,14 +157,14 @@ void DuviProfilePanel::ToggleMemberStatus(int row) {
 // Battles
 
 void DuviProfilePanel::RequestBattleData() {
-  if (mBattleRequestPending || !mBand) return;
+  if (mBattleRequestPending || !mBand || !Orbhall) return;
   mBattleRequestPending = true;
-  // TODO(online): OrbhallGateway::GetBattlesByDuviByQuantity(mBand->Guid(), 15, SystemLanguage(),
-  // mBattleHistory.GetBattlesList(), this).
+  Orbhall->GetBattlesByDuviByQuantity(mBand->Guid(), kMaxBattles, SystemLanguage().View(),
+                                      mBattleHistory.GetBattlesList(), this);
 }
 
 void DuviProfilePanel::CancelBattleRequest() {
-  // TODO(online): OrbhallGateway::CancelOutstandingCalls(this), if a request is pending.
+  if (mBattleRequestPending) OrbhallGateway::CancelOutstandingCalls(this);
   mBattleRequestPending = mBattleArtPending = false;
 }
 
@@ -170,9 +175,8 @@ DataNode DuviProfilePanel::OnBattleAnswer(bool success) {
     return 1;
   }
   for (const DaziBattlesParticipatedInRow& battle : mBattleHistory.GetBattlesList().GetRowList()) {
-    const String& art = battle.coverArt;
-    if (!FileIsPlainName(art) || FindTex(art)) continue;
-    AddTex(MakeString("ui/tour_challenge/cover_art/%s_keep.png", art), art, true);
+    const String cover = CoverArtPath(battle.coverArt);
+    if (!cover.empty() && !FindTex(battle.coverArt)) AddTex(cover, battle.coverArt, true);
   }
   mBattleArtPending = true;
   return 1;

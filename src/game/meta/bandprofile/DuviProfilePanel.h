@@ -25,6 +25,7 @@ class DuviProfilePanel : public TabInterfacePanel {
   OBJ_CLASS_NAME("DuviProfilePanel")
 
   DuviProfilePanel();
+  ~DuviProfilePanel() override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
   bool SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) override;

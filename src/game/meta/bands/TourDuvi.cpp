@@ -32,6 +32,7 @@ DataNode TourDuvi::Handle(DataArray* msg, bool warn) {
       {"event_stars", &TourDuvi::mEventStars},
       {"rival_name", [](TourDuvi& self) { return self.mRival.name; }},
       {"rival_score", &TourDuvi::GetDaziRivalDuviScore},
+      {"rival_logo", &TourDuvi::GetDaziRivalDuviIconPath},
   };
   return kMessages.Dispatch<DuviData, QuickplayPerformer>(*this, msg, warn);
 }

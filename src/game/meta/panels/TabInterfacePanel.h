@@ -31,6 +31,7 @@ class TabInterfacePanel : public TexLoadPanel {
   bool IsFocusInsideTab() const;
   bool IsTabSelectable(int index) const;
   String GetCurrentTab() const;
+  int CurrentTabIndex() const { return mCurrentTab; }
 
  private:
   struct TabData {

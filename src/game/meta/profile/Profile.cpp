@@ -251,6 +251,7 @@ void Profile::UpdateSoloScore(Symbol song, TrackType part, Difficulty difficulty
 void Profile::UpdateLeaderboards() {
   mSoloResults.UpdateLeaderboards(GetPlayerNum());
   for (const auto& band : mBands) band->UpdateLeaderboards();
+  mPendingBattle.SubmitScoreIfDirty();
 }
 
 bool Profile::RecordHighScore(Symbol song, int stars, int score) {
@@ -289,7 +290,7 @@ void Profile::SetBeatComplete(Symbol beat, int number) {
 }
 
 void Profile::SetPendingBattleScore(int battleID, int score, int stars, const VtGuid& band) {
-  mPendingBattle = {battleID, score, stars, band, true};
+  mPendingBattle.SetNewPendingBattleScore(battleID, score, stars, band);
   mChanged = true;
   UpdateLeaderboards();
 }

@@ -11,6 +11,7 @@
 #include "engine/system/DateTime.h"
 #include "engine/system/VtGuid.h"
 #include "game/meta/profile/GameplayOptions.h"
+#include "game/meta/profile/PendingBattleScore.h"
 #include "game/meta/profile/ProfileSaveState.h"
 #include "game/meta/profile/SongStatus.h"
 
@@ -29,16 +30,6 @@ struct ProfileChangedMsg : Message {
   using Message::Message;
   explicit ProfileChangedMsg(Profile* profile);
   Profile* GetProfile() const;
-};
-
-/// The last battle's score, kept until the online service has accepted it.
-struct PendingBattleScore {
-  int battleID = 0;
-  int score = 0;
-  int stars = 0;
-  VtGuid band;
-  bool dirty = false;
-  // TODO(online): SubmitScoreIfDirty, and its answer.
 };
 
 /// How far the online service has told a band's battle news.

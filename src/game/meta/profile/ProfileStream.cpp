@@ -34,9 +34,7 @@ void Profile::Save(BinStream& out) {
   for (const BeatData& beat : mBeats) out << beat.name << beat.number;
   out << std::vector(mModifiers.begin(), mModifiers.end()) << mSongs;
 
-  const PendingBattleScore& battle = mPendingBattle;
-  out << int32_t{0} << battle.battleID << battle.score << battle.stars << battle.band
-      << battle.dirty;
+  out << mPendingBattle;
   out << mHighScores << mComebackTarget.has_value();
   if (mComebackTarget) out << *mComebackTarget;
   for (const DaziNewsCreds& news : mNews) out << news.band << news.timestamp << news.cookies;
@@ -56,7 +54,7 @@ void Profile::Load(BinStream& in) {
   if (in.Fail()) {
     DeleteAll();
     mHighScores = {};
-    mPendingBattle = {};
+    mPendingBattle.Clear();
     mNews = {};
     mReservedLists = {};
     mOptions = GameplayOptions();
@@ -80,9 +78,7 @@ void Profile::LoadProgress(BinStream& in, int version) {
   if (version >= 3) LoadEach(in, [&] { mModifiers.insert(in.Get<Symbol>()); });
   if (version >= 4) in >> mSongs;
   if (version >= 5) {
-    PendingBattleScore& battle = mPendingBattle;
-    in.Get<int32_t>();
-    in >> battle.battleID >> battle.score >> battle.stars >> battle.band >> battle.dirty;
+    in >> mPendingBattle;
   }
   if (version >= 6) in >> mHighScores;
 }

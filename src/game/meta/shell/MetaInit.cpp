@@ -39,6 +39,10 @@
 #include "game/meta/training/trainer/DrumTrainerPanel.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/MetaMessages.h"
+#include "game/online/battles/DaziChallengeLoader.h"
+#include "game/online/battles/OpenBattlesPanel.h"
+#include "game/online/battles/news/DaziNewsFeedPanel.h"
+#include "game/online/battles/panel/DaziPanel.h"
 #include "game/online/gateway/UploadErrorMgr.h"
 #include "game/online/leaderboards/LeaderboardsMgr.h"
 #include "game/play/setup/GameMode.h"
@@ -82,8 +86,9 @@ void RegisterClasses() {
                    TutorialBackgroundPanel, TutorialTVScreenPanel, TutorialTVOverlayPanel>();
   Object::Register<MultiSelectListPanel, SigninScreen, TabInterfacePanel, TextEntryPanel>();
   Object::Register<DuviCreatePanel, DuviProfilePanel, DuviSelectPanel>();
+  Object::Register<OpenBattlesPanel, DaziPanel, DaziNewsFeedPanel>();
   // TODO(char): the panels of characters and outfits.
-  // TODO(online): the screens and panels of matchmaking and battles.
+  // TODO(online): the screens and panels of matchmaking.
 }
 
 }  // namespace
@@ -101,7 +106,7 @@ void MetaPanel::Init() {
   sManagers.Start(MemcardMgr::Init, MemcardMgr::Terminate);
   sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);
   sManagers.Start(MetaPerformer::Init, MetaPerformer::Terminate);
-  // TODO(online): UploadErrorMgr::Init and DaziChallengeLoader::Init.
+  sManagers.Start(DaziChallengeLoader::Init, DaziChallengeLoader::Terminate);
   RegisterMetaMessages();
   UtlInit();
 }

@@ -68,11 +68,11 @@ void OrbhallGateway::PlayBattle(uint32_t battleID, const VtGuid& band,
   }
 }
 
-void OrbhallGateway::GetBattleResultsByDuvi(uint32_t battleID, const VtGuid& band, uint32_t above,
-                                            uint32_t below, DaziBattleResultsList& list,
-                                            Vtn::Object* callback) {
+void OrbhallGateway::GetBattleResultsByDuvi(uint32_t battleID, const VtGuid& band,
+                                            uint32_t quantity, uint32_t offset,
+                                            DaziBattleResultsList& list, Vtn::Object* callback) {
   if (Call* call = BeginCall(list, callback)) {
-    mClients->battles.CallGetBattleResultsByDuvi(call, battleID, VtToQKGuid(band), above, below,
+    mClients->battles.CallGetBattleResultsByDuvi(call, battleID, VtToQKGuid(band), quantity, offset,
                                                  list.Answer());
   }
 }

@@ -136,8 +136,8 @@ class OrbhallGateway : public MsgSource {
                                   DaziBattlesParticipatedInList& list, Vtn::Object* callback);
   void PlayBattle(uint32_t battleID, const VtGuid& band, DaziPlayBattleResponse* response,
                   Vtn::Object* callback);
-  void GetBattleResultsByDuvi(uint32_t battleID, const VtGuid& band, uint32_t above, uint32_t below,
-                              DaziBattleResultsList& list, Vtn::Object* callback);
+  void GetBattleResultsByDuvi(uint32_t battleID, const VtGuid& band, uint32_t quantity,
+                              uint32_t offset, DaziBattleResultsList& list, Vtn::Object* callback);
   void GetBattleResultsByRankRange(uint32_t battleID, uint32_t firstRank, uint32_t lastRank,
                                    DaziBattleResultsList& list, Vtn::Object* callback);
   void GetBattleResultsByFriends(uint32_t battleID, const VtGuid& band, DaziBattleResultsList& list,
