@@ -46,7 +46,7 @@ BinStream& operator<<(BinStream& out, const PendingBattleScore& pending) {
 
 BinStream& operator>>(BinStream& in, PendingBattleScore& pending) {
   PendingBattleScore::Result result;
-  in.Skip(sizeof kRevision);
+  in.Get<int32_t>();
   in >> result.battleID >> result.score >> result.stars >> result.band >> result.dirty;
   pending.Take(result);
   return in;
