@@ -8,6 +8,7 @@
 #include "game/hud/gauges/DuviScoreDisplay.h"
 #include "game/hud/gauges/DuviStarMeter.h"
 #include "game/hud/gauges/DuviStreakDisplay.h"
+#include "game/hud/loading/LoadingPanelDir.h"
 #include "game/hud/meters/CrowdMeterIcon.h"
 #include "game/hud/meters/DuviCrowdMeter.h"
 #include "game/hud/meters/DuviPowerMeter.h"
@@ -31,6 +32,7 @@ void DuviInit() {
   CompositeCharacter::Init();
   Vtn::Object::Register<DuviCamShot>();
   WidgetsInit();
+  Vtn::Object::Register<LoadingPanelDir>();
   Vtn::Object::Register<CrowdMeterIcon, DuviCrowdMeter, DuviPowerMeter, EndingBonus, Scoreboard,
                         StreakMeter>();
   Vtn::Object::Register<DuviLeadMeter, DuviMeshLauncher, DuviScoreDisplay, DuviStarMeter,

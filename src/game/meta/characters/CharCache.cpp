@@ -230,6 +230,11 @@ DataNode CharCache::Handle(DataArray* msg, bool warn) {
        [](Self& self, std::optional<int> slot) {
          return slot ? self.Loaded(*slot) != nullptr : self.Loaded();
        }},
+      {"request",
+       [](Self& self, DuviUser* user, CharData* data) {
+         if (user) self.Request(user->UserNum(), user->GetControllerType(), data, false);
+       }},
+      {"free", &Self::Free},
       {"is_loading", &Self::IsLoading},
       {"iterate", &Self::OnIterate},
       {"find_index", &Self::FindIndex},

@@ -10,6 +10,7 @@
 #include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
 #include "game/meta/characters/TourCharLocal.h"
+#include "game/meta/charselect/CharCreatorPanel.h"
 #include "game/meta/profile/Profile.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/play/setup/GameConfig.h"
@@ -93,7 +94,9 @@ void CharCache::CacheCreatorChoices(int slot, Symbol instrument) {
   if (!Loaded(slot) && Requested(slot)) {
     CachePrefab(Requested(slot)->GetCharData(), instrument, kCurrentPriority);
   }
-  // TODO(char): CachePrefab the creator's next prefab of the other gender, at kNextPriority.
+  if (!TheCharCreatorPanel) return;
+  const Symbol other = TheCharCreatorPanel->Gender() == "male" ? "female" : "male";
+  CachePrefab(TheCharCreatorPanel->NextPrefab(other, false), instrument, kNextPriority);
 }
 
 /// The one that the slot will be given; the draw is left for then.

@@ -55,10 +55,14 @@ bool CharProvider::CharEntry::operator==(const CharEntry& other) const {
 
 DataNode CharProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<CharProvider> kMessages{
+      {"set_slot", [](CharProvider& self, int slot) { self.mSlot = slot; }},
       {"reload", &CharProvider::Reload},
       {"is_create_new", &CharProvider::IsCreateNew},
       {"is_char", &CharProvider::IsChar},
       {"get_char", &CharProvider::GetCharData},
+      {"find_pos_from_char", &CharProvider::FindPosFromChar},
+      {"save_relative_pos", &CharProvider::SaveRelativePos},
+      {"get_relative_pos", &CharProvider::GetRelativePos},
   };
   return kMessages.Dispatch<Vtn::Object>(*this, msg, warn);
 }

@@ -26,7 +26,9 @@ class CharProvider : public ListProviderObject {
     Kind kind = kHeading;
   };
 
-  explicit CharProvider(int slot) : mSlot(slot) {}
+  OBJ_CLASS_NAME("CharProvider")
+
+  explicit CharProvider(int slot = 0) : mSlot(slot) {}
 
   DataNode Handle(DataArray* msg, bool warn) override;
 

@@ -3,6 +3,13 @@
 #include "game/meta/bandselect/DuviCreatePanel.h"
 #include "game/meta/bandselect/DuviProvider.h"
 #include "game/meta/bandselect/LogoProvider.h"
+#include "game/meta/charselect/CharCreatorPanel.h"
+#include "game/meta/charselect/CharPanel.h"
+#include "game/meta/charselect/CharProvider.h"
+#include "game/meta/charselect/CharSelectPanel.h"
+#include "game/meta/outfits/InkPanel.h"
+#include "game/meta/outfits/OutfitConfigPanel.h"
+#include "game/meta/outfits/OutfitGroupPanel.h"
 #include "game/meta/overlays/ContentLoadingPanel.h"
 #include "game/meta/overlays/EventDialogPanel.h"
 #include "game/meta/overlays/HelpBarPanel.h"
@@ -87,8 +94,9 @@ void RegisterClasses() {
   Object::Register<MultiSelectListPanel, SigninScreen, TabInterfacePanel, TextEntryPanel>();
   Object::Register<DuviCreatePanel, DuviProfilePanel, DuviSelectPanel>();
   Object::Register<OpenBattlesPanel, DaziPanel, DaziNewsFeedPanel>();
-  // TODO(char): the panels of characters and outfits.
   // TODO(online): the screens and panels of matchmaking.
+  Object::Register<CharCreatorPanel, CharLoadingPanel, CharPanel, CharProvider, CharSelectPanel>();
+  Object::Register<InkPanel, OutfitConfigPanel, OutfitGroupPanel, OutfitPanel>();
 }
 
 }  // namespace

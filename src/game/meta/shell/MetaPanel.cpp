@@ -17,6 +17,8 @@
 #include "engine/ui/UIScreen.h"
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bandselect/DuviManagement.h"
+#include "game/meta/charselect/CharDataProvider.h"
+#include "game/meta/outfits/Shop.h"
 #include "game/meta/profile/ModifierMgr.h"
 #include "game/meta/songselect/SongPreview.h"
 #include "game/net/lobby/SessionMgr.h"
@@ -32,11 +34,12 @@ const DataArray* MusicTracks() { return SystemConfig("synth", "metamusic", "musi
 
 }  // namespace
 
-// TODO(char): the outfit shop, and the list of characters.
 MetaPanel::MetaPanel()
     : mModifiers(std::make_unique<ModifierMgr>()),
       mTour(std::make_unique<Tour>(SystemConfig("tour"), *TheSongMgr)),
-      mBandLists(std::make_unique<DuviManagementLists>()) {
+      mBandLists(std::make_unique<DuviManagementLists>()),
+      mCharList(std::make_unique<CharDataProvider>()),
+      mShop(std::make_unique<Shop>()) {
   const DataArray* sfx = SystemConfig("synth", "metamusic", "background_sfx");
   sfx->FindData("sequence", mSfxName);
   sfx->FindData("min_delay_sec", mMinSfxDelay);

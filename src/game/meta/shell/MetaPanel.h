@@ -6,8 +6,10 @@
 #include "engine/obj/ObjDirPtr.h"
 #include "engine/ui/UIPanel.h"
 
+class CharDataProvider;
 class MetaMusic;
 class ModifierMgr;
+class Shop;
 class Tour;
 struct DuviManagementLists;
 
@@ -55,6 +57,8 @@ class MetaPanel : public UIPanel {
   std::unique_ptr<ModifierMgr> mModifiers;
   std::unique_ptr<Tour> mTour;
   std::unique_ptr<DuviManagementLists> mBandLists;
+  std::unique_ptr<CharDataProvider> mCharList;
+  std::unique_ptr<Shop> mShop;
 
   String mSfxName;
   float mMinSfxDelay = 0;  ///< Seconds.

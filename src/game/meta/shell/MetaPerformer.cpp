@@ -5,8 +5,10 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/BinStream.h"
+#include "engine/system/SystemConfig.h"
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuvi.h"
+#include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/profile/ModifierMgr.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/shell/MetaUtl.h"
@@ -120,6 +122,9 @@ void MetaPerformer::RecordScores(Symbol song, int stars, int score) const {
       profile->UpdateSoloScore(song, user->GetTrackType(), user->GetDifficulty(), score);
     }
     profile->RecordHighScore(song, stars, score);
+    if (TourCharLocal* own = user->GetCharLocal()) {
+      own->Earn(stars * SystemConfig("tour", "pay_per_star")->Int(1 + user->GetDifficulty()));
+    }
   }
 }
 
