@@ -1,31 +1,12 @@
 #include "game/online/battles/BattleTest.h"
 
-#include "backend/BackEndServer.h"
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuvi.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/online/gateway/OrbhallGateway.h"
-#include "support/backend/OwnPorts.h"
 
-std::vector<uint8_t> Bytes(std::string_view hex) {
-  String digits(hex);
-  std::erase(digits, ' ');
-  std::vector<uint8_t> bytes;
-  for (size_t at = 0; at < digits.size(); at += 2)
-    bytes.push_back(std::stoi(digits.substr(at, 2), nullptr, 16));
-  return bytes;
-}
-
-BattleTest::BattleTest() {
-  UseOwnPorts();
-  Launch({"--width", "160", "--height", "90"});
-  Game().SetDrawing(false);
-  EXPECT_TRUE(
-      RunUntil([] { return Script("{&& {ui current_screen} {! {ui in_transition}}}").Bool(); }));
-  mBackEnd.emplace();
-  Profile& owner = *TheProfileMgr->GetProfileFromPad(0);
-  owner.AddNewDuvi(std::make_unique<TourDuviLocal>("Ours"));
-  mBand = owner.GetDuvi(0);
+void BattleTest::SetUp() {
+  ServiceTest::SetUp();
+  ASSERT_TRUE(RunUntil([] { return Script("{&& {ui current_screen} {! {ui in_transition}}}").Bool(); }));
+  mBand = &NewBand("Ours");
   TheTour->SetDuvi(mBand);
 }
 
@@ -38,14 +19,8 @@ void BattleTest::Seat(std::initializer_list<Symbol> controllers) {
   EXPECT_TRUE(RunUntil([] { return !Script("{band is_seating}").Bool(); }));
 }
 
-void BattleTest::LogIn() {
-  Script("{platform_mgr connect}");
-  EXPECT_TRUE(RunUntil([] { return Orbhall->IsConnected(); }));
-  RunSeconds(1);
-}
-
 Dideze::BattlesService& BattleTest::Service() {
-  return *(*mBackEnd)->FindService<Dideze::BattlesService>();
+  return *BackEnd().FindService<Dideze::BattlesService>();
 }
 
 Dideze::Battle& BattleTest::Open(std::string_view name,

@@ -15,7 +15,8 @@ namespace {
 
 class Battle : public BattleTest {
  protected:
-  Battle() {
+  void SetUp() override {
+    BattleTest::SetUp();
     Seat({"wii_roguitar"});
     LogIn();
   }
@@ -132,7 +133,7 @@ TEST_F(Battle, TheLeadersPermissionToPlayIsMirrored) {
   Show(1);
   const auto mirror = [] {
     MemStream in(
-        Bytes("00000f0f 01 000000025800 00000064 00000003 00000001 0000000000000000 00000001"));
+        Wire("00000f0f 01 000000025800 00000064 00000003 00000001 0000000000000000 00000001"));
     Panel().SyncLoad(in, DaziPanel::kSyncPlay);
     EXPECT_TRUE(in.Eof() && !in.Fail());
     Panel().OnSynchronized(DaziPanel::kSyncPlay);
@@ -149,16 +150,14 @@ TEST_F(Battle, TheLeadersPermissionToPlayIsMirrored) {
 
 TEST_F(Battle, TheServiceTakesOnlyAnOwnersResultAndTakesItAtTheNextLogin) {
   const Dideze::Battle& battle = Open("duel");
-  Profile& owner = *TheProfileMgr->GetProfileFromPad(0);
-  owner.SetSaveState(kSaveStateValid);
-  owner.SetPendingBattleScore(1, 500, 3, VtGuid(9, 9, 9, 9));
+  Owner().SetPendingBattleScore(1, 500, 3, VtGuid(9, 9, 9, 9));
   Script("{orbhall update_duvi {tour get_duvi} ''}");
   RunSeconds(1);
   EXPECT_EQ(battle.NumRanked(), 0u);
 
   Orbhall->ForceLogout();
   RunSeconds(10);
-  owner.SetPendingBattleScore(1, 700, 3, mBand->Guid());
+  Owner().SetPendingBattleScore(1, 700, 3, mBand->Guid());
   LogIn();
   ASSERT_EQ(battle.NumRanked(), 1u);
   EXPECT_EQ(battle.At(1).score, 700u);

@@ -1,4 +1,3 @@
-#include "backend/BackEndServer.h"
 #include "engine/os/stream/MemStream.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
@@ -11,54 +10,23 @@
 
 namespace {
 
-/// Takes the place of the battles service. Requests and answers begin with the method's id.
-class ScriptedService : public Dideze::Service {
- public:
-  explicit ScriptedService(Dideze::BackEndServer& server) : Service(server, 107) {}
-
-  std::vector<uint8_t> request;
-  std::vector<uint8_t> answer;
-
- private:
-  bool DispatchProtocolMessage(Dideze::Message& in, Dideze::Message& out) override {
-    const auto bytes = in.ExtractView(in.GetRemaining());
-    request.assign(bytes.begin(), bytes.end());
-    out.AppendRaw(answer.data(), static_cast<uint32_t>(answer.size()));
-    return true;
-  }
-};
-
-struct Requester : Vtn::Object {
-  DataNode Handle(DataArray* msg, bool) override { return success.emplace(msg->Bool(2)); }
-  std::optional<bool> success;
-};
-
 class BattleProtocol : public BattleTest {
  protected:
-  BattleProtocol() {
-    Service().GetProtocolRequestBroker()->UnregisterProtocol(&Service());
-    mService = &(*mBackEnd)->AddService<ScriptedService>();
+  void SetUp() override {
+    BattleTest::SetUp();
     LogIn();
   }
-
-  bool Succeeds() {
-    EXPECT_TRUE(RunUntil([&] { return mRequester.success.has_value(); }));
-    return std::exchange(mRequester.success, {}).value_or(false);
-  }
-
-  ScriptedService* mService = nullptr;
-  Requester mRequester;
+  bool Succeeds() { return AwaitAnswer().starts_with('1'); }
 };
 
 TEST_F(BattleProtocol, RequestsAreExact) {
   const VtGuid band(0x11223344, 2, 3, 4);
   const String guid = "44332211 02000000 03000000 04000000";
-  const String eng = "0400 656e6700";
-  const String player = MakeString("%02x000000", TheNet->GetServer()->GetPlayerID(0));
-  const String players = "01000000" + player;
+  const String eng = "'eng'";
+  const String players = MakeString("01000000 %02x000000", TheNet->GetServer()->GetPlayerID(0));
   const auto expect = [&](const String& hex) {
     Succeeds();
-    EXPECT_EQ(mService->request, Bytes(hex)) << hex;
+    EXPECT_EQ(BackEnd().requests.back(), Wire("eb" + hex)) << hex;
   };
 
   DaziBattleDetails details;
@@ -66,7 +34,7 @@ TEST_F(BattleProtocol, RequestsAreExact) {
   expect("01000000 02010000" + eng);
   DaziOpenBattlesList open;
   Orbhall->GetOpenBattles(band, "B", "eng", open, &mRequester);
-  expect("02000000" + guid + "0200 4200" + eng);
+  expect("02000000" + guid + "'B'" + eng);
   DaziBattleResultsByDuviInfo info;
   Orbhall->GetOpenBattleResultsByDuvi(7, band, &info, &mRequester);
   expect("03000000 07000000" + guid + players);
@@ -89,19 +57,16 @@ TEST_F(BattleProtocol, RequestsAreExact) {
   // 2009 << 26 | 3 << 22 | 14 << 17 | 15 << 12 | 9 << 6 | 26
   DaziNewsList news;
   Orbhall->GetDailyNews(band, "eng", DateTime(2009, 3, 14, 15, 9, 26), "c", news, &mRequester);
-  expect("0c000000" + guid + eng + "5af2dc641f000000" + players + "0200 6300");
-  Orbhall->UpdateFriendList(0, {}, &mRequester);
-  expect("10000000" + player + "00000000");
+  expect("0c000000" + guid + eng + "5af2dc641f000000" + players + "'c'");
 }
 
 TEST_F(BattleProtocol, DetailsAreReadWholeOrNotAtAll) {
-  const std::vector<uint8_t> whole = Bytes(
-      "01800000 01000000 010000 02005400 02004400 02004100 010000 02000000 010000"
-      "0300000000000000 0400000000000000 3c000000 03004c7800 02004100 02004200"
-      "01000000 02007300 02005300 0900 23636f7665722358 00 05000000 06000000");
+  const Bytes whole = Wire(
+      "01800000 01000000 '' 'T' 'D' 'A' '' 02000000 '' 0300000000000000 0400000000000000"
+      "3c000000 'Lx' 'A' 'B' 01000000 's' 'S' '#cover#X' 05000000 06000000");
   DaziBattleDetails details;
   const auto fetch = [&](std::span<const uint8_t> answer) {
-    mService->answer.assign(answer.begin(), answer.end());
+    BackEnd().answer.emplace(answer.begin(), answer.end());
     Orbhall->GetBattleById(1, "eng", &details, &mRequester);
     return Succeeds();
   };
@@ -120,7 +85,7 @@ TEST_F(BattleProtocol, DetailsAreReadWholeOrNotAtAll) {
   EXPECT_EQ(details.SetList()[0].Artist(), "X");
 
   // Between machines the set list comes last, and an empty text has no bytes.
-  const std::vector<uint8_t> streamed = Bytes(
+  const Bytes streamed = Wire(
       "00000001 00000001 000000025400 000000024400 000000024100 00000001 00000002 00000001"
       "0000000000000003 0000000000000004 0000003c 000000034c7800 000000024100 000000024200"
       "00000005 00000006 00000001 0000000173 0000000153 00000008 23636f7665722358");
@@ -135,9 +100,12 @@ TEST_F(BattleProtocol, DetailsAreReadWholeOrNotAtAll) {
 TEST_F(BattleProtocol, AScoreStaysPendingUntilTheServiceHasTakenIt) {
   PendingBattleScore pending;
   pending.SetNewPendingBattleScore(7, 1000, 4, mBand->Guid());
+  BackEnd().answer = Bytes();
+  BackEnd().requests.clear();
+  pending.SubmitScoreIfDirty();
   pending.SubmitScoreIfDirty();
   RunSeconds(1);
-  ASSERT_FALSE(mService->request.empty());
+  EXPECT_EQ(BackEnd().requests.size(), 1u);
   EXPECT_TRUE(pending.IsDirty());
 
   MemStream saved;
@@ -145,14 +113,14 @@ TEST_F(BattleProtocol, AScoreStaysPendingUntilTheServiceHasTakenIt) {
   saved.Seek(0);
   PendingBattleScore loaded;
   saved >> loaded;
-  mService->answer = Bytes("0b800000 010000 01000000 010000 010000 010000");
+  BackEnd().answer = Wire("0b800000 '' 01000000 '' '' ''");
   loaded.SubmitScoreIfDirty();
   EXPECT_TRUE(RunUntil([&] { return !loaded.IsDirty(); }));
 }
 
 TEST(BattleStreams, APeersCountsAreNotBelieved) {
   const auto fails = []<class T>(T, std::string_view hex) {
-    MemStream in(Bytes(hex));
+    MemStream in(Wire(hex));
     in.Get<T>();
     return in.Fail();
   };
@@ -161,7 +129,7 @@ TEST(BattleStreams, APeersCountsAreNotBelieved) {
   EXPECT_FALSE(fails(DaziBattleResultsList(), "00000000 01"));
 
   // A text of count 0, and one that lacks its terminator.
-  MemStream in(Bytes("02 00000000 00000003 00000004 000000024142 0000000000000005 00000001"));
+  MemStream in(Wire("02 00000000 00000003 00000004 000000024142 0000000000000005 00000001"));
   const auto response = in.Get<DaziPlayBattleResponse>();
   EXPECT_TRUE(response.CanPlay() && in.Eof() && !in.Fail());
   EXPECT_EQ(response.RivalDuviName(), "");

@@ -21,10 +21,6 @@ constexpr char kSyncTag[] = "dazi_panel";
 constexpr auto kNetUINoBattles = static_cast<NetUIState>(9);
 constexpr int kPagesAroundBand = 3;
 
-bool IsEmpty(const std::unique_ptr<DaziScoresProvider>& ranking) {
-  return !ranking || ranking->NumData() == 0;
-}
-
 }  // namespace
 
 DaziPanel::DaziPanel() : Synchronizable(kSyncTag) {}
@@ -49,17 +45,11 @@ DataNode DaziPanel::Handle(DataArray* msg, bool warn) {
       {"can_play", &Self::CanPlay},
       {"conditions_met", &Self::ConditionsMet},
       {"failed_conditions_message", &Self::FailedConditionsMessage},
-      {"select_friend_result",
-       [](Self& self, int row) {
-         self.SelectResult(self.mFriendsProvider.get(), "friends.lst", row);
-       }},
-      {"select_overall_result",
-       [](Self& self, int row) {
-         self.SelectResult(self.mOverallProvider.get(), "overall.lst", row);
-       }},
-      {"is_friends_list_empty", [](Self& self) { return IsEmpty(self.mFriendsProvider); }},
-      {"is_overall_list_empty", [](Self& self) { return IsEmpty(self.mOverallProvider); }},
-      {"setlist_size", [](Self& self) { return static_cast<int>(self.mDetails.SetList().size()); }},
+      {"select_friend_result", &Self::SelectFriendResult},
+      {"select_overall_result", &Self::SelectOverallResult},
+      {"is_friends_list_empty", &Self::IsFriendsListEmpty},
+      {"is_overall_list_empty", &Self::IsOverallListEmpty},
+      {"setlist_size", &Self::SetlistSize},
       {"show_tab", &Self::ShowTab},
       {"can_cancel", [](Self& self) { return self.mProgress == DaziNetDone; }},
   };

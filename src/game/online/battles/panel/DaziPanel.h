@@ -72,6 +72,13 @@ class DaziPanel : public TabInterfacePanel, public Synchronizable {
   void ShowTab(Symbol tab);
   DaziNetProgress Progress() const { return mProgress; }
 
+  int SetlistSize() const { return static_cast<int>(mDetails.SetList().size()); }
+  bool IsFriendsListEmpty() const { return !mFriendsProvider || mFriendsProvider->NumData() == 0; }
+  bool IsOverallListEmpty() const { return !mOverallProvider || mOverallProvider->NumData() == 0; }
+  // These two fetch the profile of the row's band, unless the row has yet to arrive.
+  void SelectFriendResult(int row) { SelectResult(mFriendsProvider.get(), "friends.lst", row); }
+  void SelectOverallResult(int row) { SelectResult(mOverallProvider.get(), "overall.lst", row); }
+
   /// Whether this machine may ask for the band.
   bool CanPlay() const;
   bool ConditionsMet() const;
