@@ -9,10 +9,10 @@ Bytes Wire(std::string_view spelling) {
   for (size_t at = 0; at < spelling.size(); ++at) {
     if (spelling[at] == '\'') {
       const std::string_view text = spelling.substr(at + 1, spelling.find('\'', at + 1) - at - 1);
-      bytes.push_back(static_cast<uint8_t>(text.size() + 1));
+      bytes.push_back(static_cast<uint8_t>(2 * text.size() + 1));
       bytes.push_back(0);
       for (const char letter : text) bytes.push_back(letter);
-      bytes.push_back(0);
+      bytes.insert(bytes.end(), text.size() + 1, 0);
       at += text.size() + 1;
     } else if (spelling[at] != ' ') {
       bytes.push_back(

@@ -12,7 +12,8 @@ class TourDuviLocal;
 
 using Bytes = std::vector<uint8_t>;
 
-/// Spells out bytes: pairs of hexadecimal digits, and 'texts' with their counts and terminators.
+/// Spells out bytes: pairs of hexadecimal digits, and 'texts' with their counts and terminators,
+/// padded to twice their length as the game's are.
 Bytes Wire(std::string_view spelling);
 
 /// The back end, with the requests of the game's own protocols on record and open to tampering.
