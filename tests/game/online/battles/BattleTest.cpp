@@ -5,7 +5,8 @@
 
 void BattleTest::SetUp() {
   ServiceTest::SetUp();
-  ASSERT_TRUE(RunUntil([] { return Script("{&& {ui current_screen} {! {ui in_transition}}}").Bool(); }));
+  ASSERT_TRUE(
+      RunUntil([] { return Script("{&& {ui current_screen} {! {ui in_transition}}}").Bool(); }));
   mBand = &NewBand("Ours");
   TheTour->SetDuvi(mBand);
 }
