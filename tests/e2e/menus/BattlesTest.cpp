@@ -225,14 +225,15 @@ TEST_F(Battles, RandomPressesStrandNobody) {
     SCOPED_TRACE(round);
     ASSERT_TRUE(RunUntil(HasList));
     Press(Leader(), {kPadGreen});
-    for (int i = 0; i < kPressesPerRound && Screen() != "join_screen" && Screen() != "setup_screen";
+    for (int i = 0;
+         i < kPressesPerRound && Screen() != "matchmaking_screen" && Screen() != "setup_screen";
          ++i) {
       Tap(Leader(), kButtons[random() % std::size(kButtons)]);
       RunFrames(random() % 8);
     }
     for (int i = 0; i < 8 && (Settle(), Screen() != "battle_list_screen"); ++i) {
       if (Script("{duvi_ui has_event}").Bool()) TakeNotice();
-      Ask({Screen() == "join_screen" ? kPadGreen : kPadRed});
+      Ask({Screen() == "matchmaking_screen" ? kPadGreen : kPadRed});
     }
     ASSERT_EQ(Screen(), "battle_list_screen");
   }

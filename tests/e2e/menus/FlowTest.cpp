@@ -17,7 +17,8 @@ class Menus : public MenuTest {
   /// Takes the first two players from the title into a song.
   void StartDuel(std::string_view mode) {
     Choose({"main_versus", mode});
-    Press(mPlayers[1].Pad(), {kPadGreen, kPadGreen, kPadGreen});
+    Press(mPlayers[1].Pad(), {kPadGreen, kPadGreen});
+    Press(Leader(), {kPadGreen, kPadGreen});
     AcceptSetup();
   }
 };
@@ -31,7 +32,8 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
 
   Key("Return");
   Key("F2");
-  EXPECT_EQ(Text("card0/part.lbl"), "Drums");
+  EXPECT_EQ(Text("slot1/name.lbl"), "Player 1");
+  EXPECT_EQ(Text("slot0/name.lbl"), "");
   Key("F1");
   Look("join");
   Key("Return");
@@ -69,7 +71,7 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   Key("Return");
   EXPECT_EQ(Screen(), "song_select_screen");
 
-  for (const char* screen : {"join_screen", "main_screen", "title_screen"}) {
+  for (const char* screen : {"matchmaking_screen", "main_screen", "title_screen"}) {
     Key("Escape");
     EXPECT_EQ(Screen(), screen);
   }
@@ -125,7 +127,7 @@ TEST_F(Menus, ADuelNeedsTwoOfAKindAndNamesItsWinner) {
   Choose({"main_versus"});
   Look("versus");
   Press(Leader(), {kPadGreen, kPadGreen});
-  EXPECT_EQ(Screen(), "join_screen");
+  EXPECT_EQ(Screen(), "matchmaking_screen");
   Look("join_duel");
   Press(rival, {kPadGreen, kPadGreen, kPadGreen});
   AcceptSetup();

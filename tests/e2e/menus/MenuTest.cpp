@@ -56,7 +56,8 @@ void MenuTest::Settle() {
   RunFrames(kReactionFrames);
   const auto takesInput = [] {
     const bool busy = Screen() == "save_screen" && !Script("{save_panel is_asking}").Bool();
-    return !TheUI->InTransition() && Screen() != "loading_screen" && !busy;
+    return !TheUI->InTransition() && Screen() != "loading_screen" && !busy &&
+           !Script("{session is_busy}").Bool();
   };
   ASSERT_TRUE(RunUntil(takesInput)) << "Stuck on " << Screen();
 }
@@ -78,8 +79,8 @@ void MenuTest::Choose(std::initializer_list<std::string_view> tokens) {
 
 void MenuTest::GoToSongList() {
   Choose({"main_play"});
-  ASSERT_EQ(Screen(), "join_screen");
-  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
+  ASSERT_EQ(Screen(), "matchmaking_screen");
+  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen, kPadGreen});
   Press(Leader(), {kPadGreen});
   ASSERT_EQ(Screen(), "song_select_screen");
 }

@@ -8,6 +8,7 @@
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/shell/DuviUI.h"
+#include "game/net/matchmaking/MatchmakingScreen.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUserMgr.h"
@@ -21,28 +22,42 @@ bool TourHasLostItsBand() {
          screen->Name() != "tour_duvi_sel_screen";
 }
 
+/// The lobby takes players out of their slots by itself.
+bool IsLobbyShowing() {
+  const bool popping = TheUI->GetTransitionState() == UIManager::kPopping;
+  if (TheUI->InTransition() && !popping) return false;
+  return dynamic_cast<MatchmakingScreen*>(popping ? TheUI->TransitionScreen()
+                                                  : TheUI->CurrentScreen());
+}
+
 }  // namespace
 
 bool ProfileMgr::OnSigninChanged(const SigninChangedMsg& msg) {
   std::optional<SignOutReason> reason;
+  bool anyPlayerChanged = false;
   int pad = 0;
   for (uint32_t changed = msg.ChangedMask(); changed != 0; changed >>= 1, ++pad) {
     if (!(changed & 1)) continue;
     mProfile.SetSaveState(kSaveStatePurge);
     const std::optional<SignOutReason> own = SignOutReasonFor(JoypadGetUserFromPadNum(pad));
+    anyPlayerChanged |= JoypadGetUserFromPadNum(pad) != JoypadData::kNonUser;
     if (!reason || own == kPlayerGone) reason = own;
   }
   if (!reason && TourHasLostItsBand()) reason = kPlayerGone;
-  if (reason) TheDuviUI->TriggerEvent("sign_out", Message("init", *reason));
+  if (reason) {
+    TheDuviUI->TriggerEvent("sign_out", Message("init", *reason));
+  } else if (anyPlayerChanged && IsLobbyShowing()) {
+    TheDuviUI->TriggerDisbandIfNecessary(false, true);
+  }
   return true;
 }
 
-// TODO(online): on the matchmaking screen only a lost band signs out; any other change of a player
-// there calls TriggerDisbandIfNecessary(false, true).
 std::optional<ProfileMgr::SignOutReason> ProfileMgr::SignOutReasonFor(int player) const {
   if (player < 0) return std::nullopt;
-  if (TheNetSession->HasPlayer(player)) return kPlayerGone;
+  const bool inLobby = IsLobbyShowing();
+  if (!inLobby && TheNetSession->HasPlayer(player)) return kPlayerGone;
   if (TheTour && mProfile.OwnsDuvi(TheTour->GetDuvi())) return kBandGone;
+  if (inLobby) return std::nullopt;
   for (const DuviUser* other : TheDuviUserMgr->GetLocalParticipants()) {
     if (other->UserNum() != player && mProfile.HasChar(other->GetChar())) return kCharacterGone;
   }

@@ -44,7 +44,13 @@
 #include "game/meta/training/lessons/TutorialDrawPanel.h"
 #include "game/meta/training/lessons/VocalsTutorialPanel.h"
 #include "game/meta/training/trainer/DrumTrainerPanel.h"
+#include "game/net/friends/FriendsProvider.h"
+#include "game/net/friends/MessagingProvider.h"
 #include "game/net/lobby/SessionMgr.h"
+#include "game/net/matchmaking/MatchmakingScreen.h"
+#include "game/net/matchmaking/SessionFindingPanel.h"
+#include "game/net/matchmaking/SessionPanel.h"
+#include "game/net/matchmaking/SongSyncPanel.h"
 #include "game/net/messages/MetaMessages.h"
 #include "game/online/battles/DaziChallengeLoader.h"
 #include "game/online/battles/OpenBattlesPanel.h"
@@ -94,9 +100,9 @@ void RegisterClasses() {
   Object::Register<MultiSelectListPanel, SigninScreen, TabInterfacePanel, TextEntryPanel>();
   Object::Register<DuviCreatePanel, DuviProfilePanel, DuviSelectPanel>();
   Object::Register<OpenBattlesPanel, DaziPanel, DaziNewsFeedPanel>();
-  // TODO(online): the screens and panels of matchmaking.
   Object::Register<CharCreatorPanel, CharLoadingPanel, CharPanel, CharProvider, CharSelectPanel>();
   Object::Register<InkPanel, OutfitConfigPanel, OutfitGroupPanel, OutfitPanel>();
+  Object::Register<MatchmakingScreen, SessionFindingPanel, SessionPanel, SongSyncPanel>();
 }
 
 }  // namespace
@@ -109,7 +115,8 @@ void MetaPanel::Init() {
   sManagers.Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
   sManagers.Start(LeaderboardsMgr::Init, LeaderboardsMgr::Terminate);
   sManagers.Start(UploadErrorMgr::Init, UploadErrorMgr::Terminate);
-  // TODO(online): the lists of friends and messages.
+  sManagers.Start(FriendsProvider::Init, FriendsProvider::Terminate);
+  sManagers.Start(MessagingProvider::Init, MessagingProvider::Terminate);
   sManagers.Start(SessionMgr::Init, SessionMgr::Terminate);
   sManagers.Start(MemcardMgr::Init, MemcardMgr::Terminate);
   sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);

@@ -14,6 +14,7 @@
 #include "game/net/Net.h"
 #include "game/net/NetGameData.h"
 #include "game/net/lobby/SessionMgr.h"
+#include "game/net/matchmaking/MatchmakingScreen.h"
 #include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/setup/GameMode.h"
@@ -222,7 +223,7 @@ void Matchmaker::CancelFind() {
 }
 
 void Matchmaker::UpdateUI() {
-  // TODO(online): refresh "matchmaking_screen" if it is showing.
+  MatchmakingScreen::Refresh();
   if (front_end::IsCurrentScreen("finding_screen")) {
     front_end::CurrentScreen()->Handle(Message("matchmaker_update"), false);
   }

@@ -13,6 +13,7 @@
 #include "game/net/FrontEnd.h"
 #include "game/net/lobby/Matchmaker.h"
 #include "game/net/lobby/PlayerProviders.h"
+#include "game/net/matchmaking/MatchmakingScreen.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/setup/GameMode.h"
@@ -174,7 +175,7 @@ void SessionMgr::ReaddPlayers(const SavePlayer& first) {
     other.Restore();
   }
   ChooseLeader(*first.user);
-  // TODO(online): refresh "matchmaking_screen" if it is showing.
+  MatchmakingScreen::Refresh();
 }
 
 DataNode SessionMgr::OnAddPlayerResult(const AddPlayerResultMsg& msg) {

@@ -6,6 +6,7 @@
 #include "game/net/FrontEnd.h"
 #include "game/net/Net.h"
 #include "game/net/lobby/SessionMgr.h"
+#include "game/net/matchmaking/SongSyncPanel.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
@@ -25,9 +26,11 @@ void CallScriptFunction(Symbol name) {
   if (trap.Failed()) Warn("%s", trap.Error());
 }
 
-// TODO(online): tell SongSyncPanel, while there is one.
-void ReportNoSongSyncPanel(const NetMessage& msg) {
-  Warn("%s finds no panel that is agreeing on songs", msg.Name());
+/// Null, and reported, when there is none.
+SongSyncPanel* SongSyncPanelFor(const NetMessage& msg) {
+  SongSyncPanel* panel = SongSyncPanel::Instance();
+  if (!panel) Warn("%s finds no panel that is agreeing on songs", msg.Name());
+  return panel;
 }
 
 }  // namespace
@@ -56,8 +59,10 @@ void LoadAllCharsMsg::Dispatch() {
   if (TheGameConfig) TheGameConfig->LoadAllChars(false, false);
 }
 
+// The leader speaks for a player who has left in mid-song.
 bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
-  return TheNetSession->IsPlayerOf(player, machine);
+  if (TheNetSession->HasPlayer(player)) return TheNetSession->IsPlayerOf(player, machine);
+  return TheDuviUserMgr->IsParticipating(player) && TheSessionMgr->IsLeadingMachine(machine);
 }
 
 void PlayerStatsMsg::Dispatch() {
@@ -95,7 +100,9 @@ void H2HSetTrackTypesMsg::Dispatch() { CallScriptFunction("h2h_set_track_types")
 
 // Songs
 
-void ReadyForSongsMsg::Dispatch() { ReportNoSongSyncPanel(*this); }
+void ReadyForSongsMsg::Dispatch() {
+  if (SongSyncPanel* panel = SongSyncPanelFor(*this)) panel->ReadyForSongs();
+}
 
 bool LocalSongsMsg::IsAllowedFrom(uint32_t machine) const {
   return TheNetSession->ArePlayersOf(std::vector<int>(players.begin(), players.end()), machine);
@@ -103,7 +110,9 @@ bool LocalSongsMsg::IsAllowedFrom(uint32_t machine) const {
 
 void LocalSongsMsg::Dispatch() {
   TheSongMgr->ProcessRemoteSharedSongs(songs);
-  ReportNoSongSyncPanel(*this);
+  if (SongSyncPanel* panel = SongSyncPanelFor(*this)) {
+    panel->ProcessedSongs(std::vector<int>(players.begin(), players.end()));
+  }
 }
 
 bool SharedSongsMsg::IsAllowedFrom(uint32_t machine) const {
@@ -117,7 +126,7 @@ void SharedSongsMsg::Dispatch() {
     TheNet->GetServer()->Logout();
   }
   TheSongMgr->SyncSharedSongs(songs);
-  ReportNoSongSyncPanel(*this);
+  if (SongSyncPanel* panel = SongSyncPanelFor(*this)) panel->SyncedSongs();
 }
 
 // Battles

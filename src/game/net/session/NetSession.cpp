@@ -68,6 +68,7 @@ DataNode NetSession::Handle(DataArray* msg, bool warn) {
       {"state", &NetSession::GetState},
       {"is_local_player", &NetSession::IsLocalPlayer},
       {"has_player", &NetSession::HasPlayer},
+      {"get_local_host", &NetSession::GetLocalHost},
       {"is_busy", &NetSession::IsBusy},
       {"remove_local", &NetSession::RemoveLocalPlayer},
       {"add_local", &NetSession::AddLocalPlayer},

@@ -70,6 +70,7 @@ DataNode NetSync::Handle(DataArray* msg, bool warn) {
       {"force_reset_screen", &NetSync::OnTransition<NetForceResetScreenMsg>},
       {"sync_screen", &NetSync::OnTransition<NetSyncScreenMsg>},
       {"disable_and_goto", &NetSync::DisableAndGoto},
+      {"leave", &NetSync::Leave},
       {SessionDisabledMsg::kType, &NetSync::OnSessionDisabled},
       {UIComponentFocusChangeMsg::kType, &NetSync::OnComponentFocus},
       {UIComponentSelectMsg::kType, &NetSync::OnComponentSelect},
@@ -106,6 +107,11 @@ bool NetSync::AllUsersReady() const {
     const NetUIState state = TheDuviUserMgr->GetDuviUser(user->UserNum())->GetNetUIState();
     return state >= kNetUIFirstReady && state <= kNetUILastReady;
   });
+}
+
+void NetSync::Leave() {
+  Disable();
+  mWaits.fill(kNotWaiting);
 }
 
 bool NetSync::OnSessionDisabled() {

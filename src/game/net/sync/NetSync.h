@@ -45,6 +45,8 @@ class NetSync : public Vtn::Object {
   NetUIState GetUIState() const;
   void Enable() { SetUIState(kNetUIEnabled); }
   void Disable() { SetUIState(kNetUIDisabled); }
+  /// Also stops waiting for the others, who may never answer.
+  void Leave();
   bool IsEnabled() const { return GetUIState() == kNetUIEnabled; }
   /// Asks about the players of all machines.
   bool AllUsersReady() const;

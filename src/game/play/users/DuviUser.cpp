@@ -47,6 +47,11 @@ int OnSetChar(DuviUser& user, const DataNode& value) {
   return 1;
 }
 
+void OnLockPad(const DuviUser& user, bool locked) {
+  if (!user.IsWiiRemoteController()) return;
+  locked ? LockWiiJoypad(user.GetPadNum()) : UnlockWiiJoypad(user.GetPadNum());
+}
+
 bool SessionHolds(int userNum) { return TheNetSession && TheNetSession->HasPlayer(userNum); }
 
 }  // namespace
@@ -242,6 +247,7 @@ DataNode DuviUser::Handle(DataArray* msg, bool warn) {
       {"get_gameplay_options", &Self::GetGameplayOptions},
       {"is_participating", &Self::IsParticipating},
       {"is_local_player", &Self::IsLocalPlayer},
+      {"lock_pad", [](Self& self, bool locked) { OnLockPad(self, locked); }},
       {"has_as_friend", &Self::HasAsFriend},
       {"get_net_ui_state", &Self::mNetUIState},
       {"can_save_data", &Self::CanSaveData},

@@ -1,0 +1,112 @@
+#include "e2e/menus/MenuTest.h"
+#include "engine/os/user/PlatformMgr.h"
+#include "engine/ui/UIManager.h"
+#include "game/net/matchmaking/MatchmakingScreen.h"
+#include "game/net/matchmaking/MatchmakingSlot.h"
+#include "game/play/users/DuviUser.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class Lobby : public MenuTest {
+ protected:
+  void Open(std::initializer_list<TrackType> parts) {
+    Start();
+    for (const TrackType part : parts) Arrive(part);
+    Choose({"main_play"});
+  }
+
+  static MatchmakingSlot* Slot(int number) {
+    return dynamic_cast<MatchmakingScreen&>(*TheUI->CurrentScreen()).GetSlotObj(number);
+  }
+
+  static std::vector<String> Options() {
+    std::vector<String> options;
+    for (int i = 0; Slot(i); ++i)
+      options.push_back(Slot(i)->OptionName(Slot(i)->GetOption()).Str());
+    return options;
+  }
+};
+
+TEST_F(Lobby, PlayersJoinChooseAndStepBack) {
+  Open({kTrackDrum, kTrackGuitar, kTrackGuitar});
+  EXPECT_THAT(Options(), ElementsAre("join", "choose_char", "no_instrument", "join"));
+  EXPECT_TRUE(Slot(0)->CanPadJoin(1) && !Slot(0)->CanPadJoin(2));
+  EXPECT_TRUE(Slot(3)->CanPadJoin(2) && !Slot(3)->CanPadJoin(1));
+  UserNameProvider names(*Slot(3));
+  names.Reload();
+  EXPECT_EQ(names.Text(0, 5, "name"), "");
+  EXPECT_EQ(names.Text(0, 6, "pad"), "Pad 3");
+
+  VirtualPad& bassist = mPlayers[2].Pad();
+  Press(bassist, {kPadGreen, kPadDown, kPadDown, kPadGreen});
+  const CharData* chosen = Slot(3)->GetUser()->GetChar();
+  EXPECT_THAT(Options(), ElementsAre("join", "choose_char", "no_instrument", "ready"));
+  Look("lobby");
+  Press(bassist, {kPadRed, kPadGreen});
+  EXPECT_EQ(Slot(3)->GetUser()->GetChar(), chosen);
+
+  Press(Leader(), {kPadRed});
+  EXPECT_THAT(Options(), ElementsAre("join", "join", "no_instrument", "ready"))
+      << "The session is made anew without its host";
+  Press(bassist, {kPadRed, kPadRed});
+  EXPECT_EQ(Screen(), "main_screen");
+}
+
+TEST_F(Lobby, APlayerLeavesWithTheirControllerOrTheirAccount) {
+  Open({kTrackGuitar, kTrackDrum});
+  Press(mPlayers[1].Pad(), {kPadGreen});
+  mPlayers.pop_back();
+  Settle();
+  EXPECT_THAT(Options(),
+              ElementsAre("choose_char", "no_instrument", "no_instrument", "no_instrument"));
+  ThePlatformMgr->SetSigninMask(0);
+  Settle();
+  EXPECT_FALSE(Slot(0)->GetUser());
+  EXPECT_FALSE(Script("{duvi_ui has_event}").Bool());
+}
+
+TEST_F(Lobby, AfterItAPlayerWhoSignsOutEndsTheBand) {
+  Open({kTrackDrum});
+  Press(Leader(), {kPadGreen});
+  ThePlatformMgr->SetSigninMask(0);
+  Look("sign_out");
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "sign_out");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "main_screen");
+}
+
+TEST_F(Lobby, ALeaderWhomTheSessionNeedsIsAskedForTheLostController) {
+  Open({kTrackDrum});
+  Script("{gamemode set online_play_required TRUE}");
+  mPlayers.clear();
+  Settle();
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "matchmaking_pad_lost");
+  Arrive(kTrackDrum);
+  Look("lobby_pad_lost");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  EXPECT_EQ(Screen(), "song_select_screen");
+}
+
+TEST_F(Lobby, ARankedGuitaristChoosesAPartFirst) {
+  Open({kTrackGuitar});
+  Script("{gamemode set ranked TRUE} {matchmaking_screen update_all}");
+  Press(Leader(), {kPadDown, kPadGreen});
+  EXPECT_EQ(Slot(0)->GetUser()->GetTrackType(), kTrackBass);
+  Press(Leader(), {kPadRed});
+  EXPECT_EQ(Options().front(), "choose_part");
+}
+
+TEST_F(Lobby, ACancelledTransitionDoublesNoSlot) {
+  Open({kTrackDrum});
+  const MatchmakingSlot* slot = Slot(1);
+  Script("{ui goto_screen controls_screen} {ui reset_screen matchmaking_screen}");
+  Settle();
+  EXPECT_EQ(Slot(1), slot);
+  Script(
+      "{matchmaking_screen export_all (load_char_from_list)} {matchmaking_screen abandon_session}");
+  EXPECT_EQ(Script("{session num_players}"), 0);
+}
+
+}  // namespace

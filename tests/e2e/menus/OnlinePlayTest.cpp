@@ -1,0 +1,465 @@
+// Whole games, each in a process of its own, worked by their buttons. They talk over real sockets,
+// and their clocks are stepped together.
+
+#include <poll.h>
+
+#include "e2e/menus/MenuTest.h"
+#include "engine/ui/UIManager.h"
+#include "game/net/support/LocalBackEnd.h"
+#include "game/play/player/Player.h"
+#include "game/play/setup/GameConfig.h"
+#include "game/play/users/DuviUserMgr.h"
+#include "middleware/support/StationProcess.h"
+#include "support/backend/BackEndProcess.h"
+#include "support/backend/OwnPorts.h"
+
+namespace {
+
+using Dideze::StationProcess;
+using testing::Each;
+
+/// Ann's game is this process, which also runs the back end. Bob hosts.
+enum Who : int { kAnn, kBob, kCat, kDan };
+constexpr const char* kNames[] = {"Ann", "Bob", "Cat", "Dan"};
+
+/// Text travels between the processes in this.
+struct Line {
+  Line() = default;
+  explicit Line(std::string_view text) { text.copy(chars, sizeof chars - 1); }
+  char chars[400]{};
+};
+
+class OnlinePlay : public MenuTest {
+ protected:
+  static constexpr int kShortSongSeconds = 30;
+  static constexpr int kLongestSongSeconds = 200;
+  static constexpr int kLongestSilenceSeconds = 80;
+
+  ~OnlinePlay() override {
+    for (const Who who : Alive()) {
+      if (who != kAnn) mOthers[who - 1].Kill();
+    }
+    mBackEnd.reset();
+    mPlayers.clear();
+  }
+
+  /// Starts a game for each part, in the order of Who, and takes them to the main menu.
+  /// Without an address, the back end runs in this process.
+  void Gather(const std::vector<TrackType>& parts, String address = {}) {
+    while (mOthers.size() + 1 < parts.size()) mOthers.emplace_back([] {});
+    for (const Who who : Alive()) On(who, [this, who, part = parts[who]] { StartAs(who, part); });
+    if (address.empty()) address = mBackEnd.emplace().Address();
+    RunOnAll(MakeString("{server set_address \"%s\"}", address));
+    for (const Who who : Alive()) Press(who, {kPadGreen});
+  }
+
+  /// Bob hosts, and the others join him and choose their characters.
+  void Meet(std::string_view host = "online_host_band",
+            std::string_view join = "online_join_band") {
+    Choose(kBob, {"main_online", host});
+    Await("{== {session num_players} 1}", {kBob});
+    Press(kBob, {kPadGreen});
+    for (const Who who : Alive()) {
+      if (who == kBob) continue;
+      Choose(who, {"main_online", join});
+      AwaitScreen("matchmaking_screen", {who});
+      Press(who, {kPadGreen});
+    }
+    Await("{matchmaking_screen all_ready}", Alive());
+  }
+
+  void ChooseSong() {
+    Press(kBob, {kPadGreen});
+    AwaitScreen("song_select_screen", Alive());
+    Press(kBob, {kPadGreen});
+    AwaitScreen("setup_screen", Alive());
+  }
+
+  void GetReady(int songSeconds = kShortSongSeconds) {
+    RunOnAll(MakeString("{gamecfg set_song_limit %d}", songSeconds));
+    for (const Who who : Alive()) {
+      for (int step = 0; step < 2 && !IsReady(who); ++step) Press(who, {kPadGreen});
+    }
+  }
+
+  void StartSong(int songSeconds = kShortSongSeconds) {
+    ChooseSong();
+    GetReady(songSeconds);
+    Await("{== {session state} 3}", Alive());
+  }
+
+  void ExpectTheSameResults() {
+    AwaitScreen("results_screen", Alive(), kLongestSongSeconds);
+    const std::vector<String> results = RunOnAll(
+        "{sprint {results_panel get song} ' ' {results_panel get score} ' '"
+        "  {map $player {results_panel get players} {slice $player 1}}}");
+    EXPECT_THAT(results, Each(results.front()));
+    EXPECT_GT(std::stoi(Run(kAnn, "{results_panel get score}")), 1000);
+  }
+
+  void ExpectDialogOverAWorkingMenu(const std::vector<Who>& machines, std::string_view events) {
+    Await(MakeString("{contains (%s) {duvi_ui current_event}}", events), machines,
+          kLongestSilenceSeconds);
+    AwaitScreen("main_screen", machines);
+    for (const Who who : machines) {
+      Shoot(who, Run(who, "{duvi_ui current_event}"));
+      Press(who, {kPadGreen, kPadRed});
+      Choose(who, {"main_play"});
+      Await("{== {session num_players} 1}", {who});
+      Press(who, {kPadGreen});
+      AwaitScreen("song_select_screen", {who});
+    }
+  }
+
+  std::vector<Who> Alive() const {
+    std::vector<Who> alive{kAnn};
+    for (int i = 0; i < std::ssize(mOthers); ++i) {
+      if (mOthers[i].IsAlive()) alive.push_back(Who{i + 1});
+    }
+    return alive;
+  }
+
+  void Kill(Who who) { mOthers[who - 1].Kill(); }
+
+  /// Gives the script's value as text.
+  String Run(Who who, std::string_view script) {
+    const Line text(MakeString("{sprint {do %s}}", script));
+    return On(who, [text] { return Line(Script(text.chars).Str()); }).chars;
+  }
+
+  std::vector<String> RunOnAll(std::string_view script) {
+    std::vector<String> values;
+    for (const Who who : Alive()) values.push_back(Run(who, script));
+    return values;
+  }
+
+  void Step(int frames) {
+    for (; frames > 0; --frames) {
+      if (mKeepsRealTime) poll(nullptr, 0, 1000 / App::kFramesPerSecond);
+      for (const Who who : Alive()) {
+        const Line warning = On(who, [this] { return PlayFrame(); });
+        EXPECT_STREQ(warning.chars, "") << "A warning of " << kNames[who];
+      }
+    }
+  }
+
+  void Await(std::string_view condition, const std::vector<Who>& machines, int maxSeconds = 40) {
+    for (const Who who : machines) {
+      for (int steps = maxSeconds * App::kFramesPerSecond / kStride; Run(who, condition) != "1";) {
+        if (HasFatalFailure()) return;
+        ASSERT_GT(--steps, 0) << kNames[who] << " on " << Run(who, "{{ui current_screen} name}")
+                              << " waits in vain for " << condition;
+        Step(kStride);
+      }
+    }
+  }
+
+  void AwaitScreen(std::string_view screen, const std::vector<Who>& machines, int maxSeconds = 40) {
+    Await(MakeString("{&& {== {ui current_screen} %s} {! {ui in_transition}}}", screen), machines,
+          maxSeconds);
+  }
+
+  void Press(Who who, std::initializer_list<JoypadButton> buttons) {
+    for (const JoypadButton button : buttons) {
+      Await("{! {|| {ui in_transition} {session is_busy}}}", {who});
+      On(who, [this, button] {
+        Leader().Release(button);
+        Leader().Tap(button);
+      });
+      Step(2 * kStride);
+    }
+  }
+
+  void Choose(Who who, std::initializer_list<std::string_view> tokens) {
+    constexpr int kMaxRows = 16;
+    const auto focused = [&] {
+      AwaitScreen("main_screen", {who});
+      return Run(who, "{with main_panel {{object {$this focus_name}} get text_token}}");
+    };
+    for (const std::string_view token : tokens) {
+      for (int i = 0; i < kMaxRows && focused() != token; ++i) Press(who, {kPadDown});
+      Press(who, {kPadGreen});
+    }
+  }
+
+  /// Saves shots/menus/online_<name>.png.
+  void Shoot(Who who, std::string_view name) {
+    On(who, [this] { Game().SetDrawing(Script("{duvi_ui has_event}").Bool()); });
+    Step(kStride);
+    On(who, [this] { Game().SetDrawing(true); });
+    Step(1);
+    On(who, [this, file = Line(MakeString("menus/online_%s", name))] {
+      Game().SetDrawing(false);
+      Screenshot(file.chars);
+    });
+  }
+
+  template <class Function>
+  std::invoke_result_t<Function> On(Who who, Function function) {
+    return who == kAnn ? function() : mOthers[who - 1].Run(function);
+  }
+
+  std::optional<LocalBackEnd> mBackEnd;
+  bool mKeepsRealTime = false;  ///< So as not to outrun a back end that does.
+
+ private:
+  static constexpr float kSilentEndMs = 2000;
+  static constexpr int kStride = 6;  ///< Frames.
+
+  void StartAs(Who who, TrackType part) {
+    Launch({"--width", "640", "--height", "360", "--name", kNames[who], "--net_port",
+            std::to_string(FirstOwnPort()), "--user_folder", mUserFolder.PathOf(kNames[who])});
+    Game().SetDrawing(false);
+    Arrive(part);
+    ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
+    Settle();
+  }
+
+  bool IsReady(Who who) {
+    return Run(who, "{|| {!= {session state} 0} {setup_screen all_ready}}") == "1";
+  }
+
+  /// Gives the frame's first warning.
+  Line PlayFrame() {
+    for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
+      if (!user->GetPlayer() || Screen() != "game_screen") continue;
+      // A song that is cut short gets a silent end, as whole ones have.
+      const float leftMs =
+          TheGameConfig->GetSongLimitMs() - Script("{beatmatch get_song_ms}").Float();
+      if (leftMs < kSilentEndMs) mPlayers.front().SetIdle(true);
+      mPlayers.front().Play(*user->GetPlayer());
+    }
+    RunFrames(1);
+    const std::vector<String> warnings = mWarnings.Take();
+    return warnings.empty() ? Line() : Line(warnings.front());
+  }
+
+  std::deque<StationProcess> mOthers;
+};
+
+TEST_F(OnlinePlay, FourMachinesMeetAndPlayASongToTheSameScores) {
+  Gather({kTrackBass, kTrackGuitar, kTrackDrum, kTrackVocals});
+  Meet();
+  Shoot(kAnn, "lobby");
+  EXPECT_EQ(Text("slot0/name.lbl"), "Bob");
+  EXPECT_EQ(Text("slot3/name.lbl"), "Ann");
+  ChooseSong();
+  Press(kCat, {kPadGreen});
+  Shoot(kAnn, "setup");
+  GetReady();
+  Await("{== {session state} 3}", Alive());
+  Step(8 * App::kFramesPerSecond);
+  const float songMs = std::stof(Run(kAnn, "{beatmatch get_song_ms}"));
+  for (const String& ms : RunOnAll("{beatmatch get_song_ms}"))
+    EXPECT_NEAR(std::stof(ms), songMs, 50);
+  ExpectTheSameResults();
+  Step(2 * App::kFramesPerSecond);
+  Shoot(kAnn, "results");
+  EXPECT_EQ(Text("card1/part.lbl"), "Bass");
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+}
+
+TEST_F(OnlinePlay, TheBackEndProgramBringsTwoMachinesTogether) {
+  BackEndProcess program;
+  Gather({kTrackDrum, kTrackGuitar}, program.Address());
+  mKeepsRealTime = true;
+  Meet();
+  EXPECT_EQ(Text("slot0/name.lbl"), "Bob");
+}
+
+TEST_F(OnlinePlay, TheBandGoesBackToTheLobbyAndThenThroughASetList) {
+  Gather({kTrackBass, kTrackGuitar});
+  Meet();
+  ChooseSong();
+  Press(kAnn, {kPadGreen});
+  Press(kBob, {kPadRed});
+  AwaitScreen("song_select_screen", Alive());
+  Press(kBob, {kPadRed});
+  AwaitScreen("matchmaking_screen", Alive());
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+
+  Run(kBob, "{meta_performer set_songs (slowneon papersatellites)} {song_select_panel play}");
+  AwaitScreen("setup_screen", Alive());
+  Press(kBob, {kPadDown});
+  GetReady();
+  ExpectTheSameResults();
+  EXPECT_EQ(Text("card0/part.lbl"), "Bass");
+  EXPECT_EQ(Text("card1/part.lbl"), "Guitar");
+  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
+  Press(kBob, {kPadGreen});
+  Await("{== {session state} 3}", Alive());
+  EXPECT_THAT(RunOnAll("{meta_performer song}"), Each("papersatellites"));
+}
+
+TEST_F(OnlinePlay, ASearchWaitsForAPlaceForItsInstrumentAndSaysWhyAnInvitationFails) {
+  Gather({kTrackDrum, kTrackDrum});
+  Choose(kBob, {"main_online", "online_host_band"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen});
+  Choose(kAnn, {"main_online", "online_join_band"});
+  Step(12 * App::kFramesPerSecond);
+  Shoot(kAnn, "searching");
+  EXPECT_EQ(Text("status.lbl"), "Searching");
+
+  Script("{finding_panel set invited TRUE}");
+  for (const auto& [result, text] : {std::pair{"9 4", "Your instrument is taken"},
+                                     {"9 2", "They have started without you"},
+                                     {"5 0", "Cannot reach the host"},
+                                     {"7 0", ""}}) {
+    Script(MakeString("{finding_panel join_result %s}", result));
+    EXPECT_EQ(Text("status.lbl"), text);
+  }
+  Press(kAnn, {kPadRed});
+  AwaitScreen("main_screen", {kAnn});
+}
+
+TEST_F(OnlinePlay, ABackEndThatDoesNotAnswerIsReportedAndCanBeLeft) {
+  Gather({kTrackDrum});
+  mBackEnd->Kill();
+  Choose(kAnn, {"main_online", "online_join_band"});
+  Await("{! {|| {ui in_transition} {server is_logging_in}}}", {kAnn});
+  Shoot(kAnn, "no_back_end");
+  EXPECT_EQ(Text("status.lbl"), "Cannot connect");
+  Press(kAnn, {kPadRed});
+  AwaitScreen("main_screen", {kAnn});
+}
+
+TEST_F(OnlinePlay, ABadLinkChangesNoScore) {
+  Gather({kTrackDrum, kTrackGuitar});
+  RunOnAll("{emulator enable} {emulator set_latency 0 100} {emulator set_dropprob 0 5}");
+  Meet();
+  StartSong(kLongestSongSeconds);
+  ExpectTheSameResults();
+  EXPECT_EQ(Run(kAnn, "{results_panel get stars}"), "5");
+}
+
+TEST_F(OnlinePlay, ADuelHasTheSameWinnerOnBothMachines) {
+  Gather({kTrackDrum, kTrackDrum});
+  Meet("online_host_duel", "online_join_duel");
+  On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 9 == 0; }); });
+  StartSong();
+  ExpectTheSameResults();
+  EXPECT_EQ(Text("score.lbl"), "Ann wins");
+}
+
+TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoice) {
+  mUserFolder.Write("Bob/packs/rare/songs/songs.dta", R"(
+    (rare (format 2) (name "Rare") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
+      (bank "sfx/song_bank.vesk") (anim_tempo 32) (song_scroll_speed 2300)
+      (rank (duvi 1) (drum 1) (guitar 1) (bass 1))
+      (song (name "songs/rare") (midi_file "songs/rare.mid") (tracks ((drum 0) (guitar 1) (bass 2)))
+        (pans (0 0 0)) (vols (0 0 0)) (cores (-1 -1 -1)))))");
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "0");
+  for (int i = 0; i < 4 && Run(kBob, "{song_select_panel get last_song}") != "slowneon"; ++i) {
+    Press(kBob, {kPadDown});
+  }
+  Press(kAnn, {kPadDown, kPadGreen});
+  Shoot(kAnn, "song_select");
+  EXPECT_THAT(RunOnAll("{song_select_panel get last_song}"), Each("slowneon"));
+
+  Press(kAnn, {kPadRed});
+  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "remote_exit");
+  Shoot(kAnn, "remote_exit");
+  Press(kAnn, {kPadGreen});
+  AwaitScreen("main_screen", {kAnn});
+  Await("{session is_local}", {kBob});
+}
+
+TEST_F(OnlinePlay, ABandThatFailsTriesAgainTogether) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(true); });
+  StartSong(kLongestSongSeconds);
+  AwaitScreen("lose_screen", Alive(), 100);
+  RunOnAll(MakeString("{gamecfg set_song_limit %d}", kShortSongSeconds));
+  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
+  Press(kBob, {kPadGreen});
+  ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, AFriendsInvitationLeadsIntoTheirLobby) {
+  Gather({kTrackDrum, kTrackGuitar});
+  for (const Who who : Alive()) Choose(who, {"main_online", "online_friends"});
+  AwaitScreen("friends_screen", Alive());
+  const String key = Run(kAnn, "{platform_mgr get_friend_key}");
+  Press(kBob, {kPadGreen});
+  AwaitScreen("add_friend_screen", {kBob});
+  Run(kBob, MakeString("{add_friend_screen text_entered \"%s\"}", key));
+  Press(kBob, {kPadRed});
+  Press(kAnn, {kPadRight});
+  Shoot(kAnn, "friends");
+  Press(kAnn, {kPadGreen, kPadRight});
+
+  Choose(kBob, {"online_host_band"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen});
+  Shoot(kBob, "hosting");
+  Press(kBob, {kPadYellow, kPadBlue});
+  Await("{friends_provider get_friends_count}", {kBob});
+  EXPECT_EQ(Run(kBob, "{friends_provider get_friend_nickname 0}"), "Ann (" + key + ")");
+  EXPECT_EQ(Run(kBob, "{friends_provider get_friend_nickname 1}"), "");
+  Press(kBob, {kPadGreen});
+
+  Await("{messaging_provider get_messages_count}", {kAnn});
+  const String bobsKey = Run(kBob, "{platform_mgr get_friend_key}");
+  EXPECT_EQ(Run(kAnn, "{messaging_provider get_textbody 0}"),
+            "Bob (" + bobsKey + ")Come and play!");
+  EXPECT_EQ(std::stoull(Run(kAnn, "{messaging_provider get_senderid 0}")), std::stoull(bobsKey));
+  Press(kAnn, {kPadGreen});
+  Await("{== {duvi_ui current_event} invite_accepted}", {kAnn});
+  Shoot(kAnn, "invitation");
+  Press(kAnn, {kPadGreen});
+  AwaitScreen("matchmaking_screen", Alive());
+  Await("{== {gamecfg get_num_participants} 2}", Alive());
+}
+
+enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };
+
+class OnlineLoss : public OnlinePlay, public testing::WithParamInterface<Moment> {
+ protected:
+  void PlayUpToTheMoment(int songSeconds = kShortSongSeconds) {
+    Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+    Meet();
+    if (GetParam() == kInTheLobby) return;
+    ChooseSong();
+    GetReady(songSeconds);
+    if (GetParam() == kWhileLoading)
+      return Await("{== {ui current_screen} loading_screen}", {kBob});
+    Await("{== {session state} 3}", Alive());
+    Step(10 * App::kFramesPerSecond);
+  }
+};
+
+TEST_P(OnlineLoss, OfAClientLeavesTheOthersPlaying) {
+  PlayUpToTheMoment();
+  Kill(kCat);
+  Await("{== {session num_players} 2}", Alive());
+  if (GetParam() == kInTheLobby) StartSong();
+  ExpectTheSameResults();
+}
+
+TEST_P(OnlineLoss, OfTheHostBringsAMessageAndAWorkingMenu) {
+  PlayUpToTheMoment();
+  Kill(kBob);
+  ExpectDialogOverAWorkingMenu(Alive(), "disband");
+}
+
+TEST_P(OnlineLoss, OfTheBackEndBringsAMessageAndAWorkingMenu) {
+  PlayUpToTheMoment(kLongestSongSeconds);
+  mBackEnd->Kill();
+  ExpectDialogOverAWorkingMenu({kBob}, "lost_connection");
+  // The others may see their leader go before they miss the back end.
+  ExpectDialogOverAWorkingMenu({kAnn, kCat}, "lost_connection disband");
+}
+
+INSTANTIATE_TEST_SUITE_P(Menus, OnlineLoss,
+                         testing::Values(kInTheLobby, kWhileLoading, kInMidSong));
+
+}  // namespace
