@@ -376,9 +376,8 @@ TEST_F(OnlinePlay, ABandThatFailsTriesAgainTogether) {
   Gather({kTrackDrum, kTrackGuitar});
   Meet();
   for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(true); });
-  StartSong(kLongestSongSeconds);
-  AwaitScreen("lose_screen", Alive(), 100);
-  RunOnAll(MakeString("{gamecfg set_song_limit %d}", kShortSongSeconds));
+  StartSong();
+  AwaitScreen("lose_screen", Alive());
   for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
   Press(kBob, {kPadGreen});
   ExpectTheSameResults();
