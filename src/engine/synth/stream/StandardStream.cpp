@@ -18,6 +18,8 @@ namespace {
 
 constexpr int kMaxChunkSamples = 2048;
 constexpr int kMaxSampleRate = 384000;
+/// The share of a small error of the clock that one correction takes out.
+constexpr float kEasing = 0.1f;
 
 using Chunk = std::array<int16_t, kMaxChunkSamples>;
 
@@ -260,11 +262,19 @@ float StandardStream::GetRawTime() const {
 // step is right. One that is a little outside is eased back, and one that is far off is set.
 void StandardStream::UpdateTime() {
   constexpr float kStepMs = 1000.0f * platform::kBlockFrames / platform::kOutputRate;
-  constexpr float kEasing = 0.1f;
 
   const float clockMs = mClock.Ms();
   const float stepStartMs = GetRawTime();
   const float error = std::clamp(clockMs, stepStartMs, stepStartMs + kStepMs) - clockMs;
   if (error != 0.0f) mClock.Reset(clockMs + (std::abs(error) < kStepMs ? kEasing * error : error));
+  mTimeMs = mClock.Ms();
+}
+
+void StandardStream::UpdateTimeByFiltering() {
+  constexpr float kMostEasedMs = 50.0f;
+
+  const float clockMs = mClock.Ms();
+  const float error = GetRawTime() - clockMs;
+  mClock.Reset(clockMs + (std::abs(error) <= kMostEasedMs ? kEasing * error : error));
   mTimeMs = mClock.Ms();
 }

@@ -43,6 +43,9 @@ class StandardStream : public Stream, public SynthPollable {
   float GetTime() const override { return mTimeMs; }
   /// The time by the sound card alone, which moves in steps.
   float GetRawTime() const;
+  /// A plainer steering than the poll's, for a card whose steps are not known: draws the time
+  /// towards the raw time, or sets it when it is far off.
+  void UpdateTimeByFiltering();
   void SetSpeed(float speed) override;
   float GetSpeed() const override { return mClock.Speed(); }
   void SetJump(float fromMs, float toMs, std::string_view file = {}) override;

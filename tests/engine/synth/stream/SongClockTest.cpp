@@ -2,6 +2,7 @@
 
 #include "StreamTest.h"
 #include "engine/synth/SynthWii.h"
+#include "engine/synth/stream/StandardStream.h"
 #include "engine/synth/stream/WaveFile.h"
 #include "platform/audio/Mixer.h"
 #include "platform/machine/Clock.h"
@@ -91,6 +92,22 @@ TEST_F(SongClockTest, PausesAndSlowFramesCostNoAccuracy) {
     EXPECT_NEAR(mStream->GetTime(), paused, 0.5);
     mStream->Play();
   }
+}
+
+TEST_F(SongClockTest, FilteringEasesASmallErrorAndRemovesALargeOne) {
+  Start({"Exact", 1, 1, 0});
+  mAudio.Run(1000);
+  auto& stream = static_cast<StandardStream&>(*mStream);
+
+  // Without a poll the clock runs on and the raw time stands still.
+  const float rawMs = stream.GetRawTime();
+  const float errorMs = stream.GetTime() + 30 - rawMs;
+  StepMs(30);
+  stream.UpdateTimeByFiltering();
+  EXPECT_NEAR(stream.GetTime(), rawMs + 0.9f * errorMs, 0.01);
+  StepMs(30);
+  stream.UpdateTimeByFiltering();
+  EXPECT_NEAR(stream.GetTime(), rawMs, 0.01);
 }
 
 TEST_F(SongClockTest, AnInterruptionHoldsTheTimeUntilTheOutermostResume) {
