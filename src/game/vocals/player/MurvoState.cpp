@@ -85,6 +85,14 @@ int MurvoState::Update(int ms, std::span<const SpeechAnalysis> records) {
   return dropped;
 }
 
+std::vector<uint8_t> MurvoState::GetLastEnergyBytes() const {
+  if (mFrames.empty()) return {};
+  const PhoneCloud& cloud = mFrames.back().cloud;
+  std::vector<uint8_t> levels(cloud.GetCount());
+  for (int voice = 0; voice < cloud.GetCount(); ++voice) levels[voice] = cloud.Level(voice);
+  return levels;
+}
+
 bool MurvoState::BothHavePairs(const MurvoState& singer) const {
   return GetCount() >= 2 && singer.GetCount() >= 2;
 }

@@ -27,6 +27,7 @@ class MurvoState {
     bool IsVoiced() const { return mVoiced; }
     /// 0 for a frame that is not voiced.
     int GetCount() const { return mVoiced ? mCount : 0; }
+    uint8_t Level(int voice) const { return mRecords[voice].level; }
 
     /// Over every pair of voices.
     float CalculateWeightedMatch(const PhoneCloud& other, float similarity) const;
@@ -59,6 +60,8 @@ class MurvoState {
   int GetCount() const { return static_cast<int>(mFrames.size()); }
   int GetLastTime() const { return mFrames.empty() ? 0 : mFrames.back().ms; }
   bool GetLastVoiced() const { return !mFrames.empty() && mFrames.back().cloud.IsVoiced(); }
+  /// The level of each voice of the newest frame; none when that is not voiced.
+  std::vector<uint8_t> GetLastEnergyBytes() const;
 
   /// How well the singer's newest frames each match any of the newest here.
   float CalculateScore(const MurvoState& singer, float similarity, float timing) const;

@@ -36,6 +36,15 @@ TEST(MurvoStateTest, KeepsOneFrameForEachTimeOfItsWindow) {
   EXPECT_EQ(state.GetCount(), 1);
 }
 
+TEST(MurvoStateTest, OnlyAVoicedFrameTellsItsLevels) {
+  EXPECT_TRUE(History("").GetLastEnergyBytes().empty());
+  MurvoState state = History("11.");
+  EXPECT_TRUE(state.GetLastEnergyBytes().empty());
+  const SpeechAnalysis voices[] = {{.level = 90}, {.level = 10}};
+  state.Update(100, voices);
+  EXPECT_EQ(state.GetLastEnergyBytes(), (std::vector<uint8_t>{90, 10}));
+}
+
 TEST(MurvoStateTest, ATransitionIsScoredByItsLag) {
   const MurvoState reference = History("....1111");
   EXPECT_EQ(reference.CalculateTransitionScore(History("....2222"), 1), 1);
