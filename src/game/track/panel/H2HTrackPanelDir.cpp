@@ -100,9 +100,9 @@ void H2HTrackPanelDir::ConfigureGemDuel() {
     if (!track) continue;
     tracks.push_back(track);
     track->SetEffectSelector(FindEffectSelector(*track, side));
-    SetPlayerLocal(*track);
   }
   SetGemTracks(tracks);
+  for (GemTrackDir* track : tracks) SetPlayerLocal(*track);
   if (tracks.size() == kNumSides && tracks[0]->Instrument() == tracks[1]->Instrument()) {
     mInstrument = tracks[0]->Instrument();
   }

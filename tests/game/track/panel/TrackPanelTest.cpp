@@ -130,6 +130,16 @@ TEST_F(TrackPanelTest, ADuelShowsSoloResultsTogetherAndGlowsOnlyForALeadThatLast
       Band().RunUntil([] { return PropertyOf("icon_01/halo.mat", "alpha").Float() > 0; }, 1));
 }
 
+TEST_F(TrackPanelTest, ADuelFadesTheFeedbackThatItLendsARemotePlayer) {
+  Play({{kTrackGuitar}, {kTrackGuitar}}, "score_duel");
+  TrackPanelDirBase& scene = *GetTrackPanelDir();
+  Part<GemTrackDir>("track_1").SetPlayerFeedback(nullptr);
+  scene.SetProperty("track_1_net", true);
+  scene.ConfigureTracks();
+  EXPECT_EQ(PropertyOf("player_feedback_01/environ.env", "fade_max").Float(), 1);
+  EXPECT_EQ(PropertyOf("player_feedback_02/environ.env", "fade_max").Float(), 0.4f);
+}
+
 TEST_F(TrackPanelTest, TweakingTheCameraWorksOnACopyOfTheLayout) {
   Play({{kTrackGuitar}}, "qp_solo");
   Script("{track_panel toggle_cam_tweaking}");
