@@ -37,7 +37,6 @@ class PropKeys {
   void SetProp(const DataNode& path);
   AnimKeysType KeysType() const { return mKeysType; }
   Interpolation GetInterpolation() const { return mInterpolation; }
-  void SetInterpolation(Interpolation interpolation) { mInterpolation = interpolation; }
   ExceptionID Exception() const { return mException; }
 
   /// Writes the value at a frame to the target. Tracks do not blend with what is there.

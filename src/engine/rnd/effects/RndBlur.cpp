@@ -10,8 +10,6 @@
 #include "engine/rnd/text/RndText.h"
 #include "engine/rnd/texture/RndMat.h"
 
-void RndBlur::SetText(RndText* text) { mText = text; }
-
 void RndBlur::SetMesh(RndMesh* mesh) { mMesh = mesh; }
 
 void RndBlur::SetLength(int length) {
@@ -50,16 +48,17 @@ void RndBlur::DrawWithTrail(RndDrawable& drawable, RndTransformable& place, RndM
   // Between samples every copy fades a little, so nothing jumps when the history shifts.
   --mCountdown;
   const float step = fullAlpha * mFalloff / mLength;
-  float alpha = fullAlpha * mFalloff - step / mRate * (mRate - mCountdown);
+  // Counted in steps, so that rounding cannot keep the last copy from reaching zero.
+  float stepsLeft = mLength - static_cast<float>(mRate - mCountdown) / mRate;
   const Transform* previous = &current;
   for (const Transform& xfm : mHistory) {
+    const float alpha = step * stepsLeft--;
     if (xfm != *previous && alpha != 0) {
       mat->SetAlpha(alpha);
       place.SetWorldXfm(xfm);
       drawable.Draw();
     }
     previous = &xfm;
-    alpha -= step;
   }
 
   mat->SetAlpha(fullAlpha);

@@ -20,19 +20,13 @@ class RndBlur : public RndDrawable {
   void DrawShowing() override;
   void ListDrawChildren(std::vector<RndDrawable*>& children) override;
 
-  /// A text takes precedence over a mesh.
-  RndText* Text() const { return mText; }
-  void SetText(RndText* text);
   RndMesh* Mesh() const { return mMesh; }
   void SetMesh(RndMesh* mesh);
   /// The number of copies. Setting this or the rate starts the trail afresh.
-  int Length() const { return mLength; }
   void SetLength(int length);
   /// The draws from one copy to the next.
-  int Rate() const { return mRate; }
   void SetRate(int rate);
   /// The newest copy's share of the material's alpha.
-  float Falloff() const { return mFalloff; }
   void SetFalloff(float falloff) { mFalloff = falloff; }
 
  private:
@@ -40,7 +34,7 @@ class RndBlur : public RndDrawable {
   void Remember(const Transform& xfm);
 
   ObjPtr<RndMesh> mMesh{this};
-  ObjPtr<RndText> mText{this};
+  ObjPtr<RndText> mText{this};  ///< Takes precedence over the mesh.
   int mLength = 0;
   int mRate = 1;
   float mFalloff = 1;

@@ -137,11 +137,15 @@ TEST_F(EffectsTest, AMaskCoversTheScreenOrItsCamerasPartOfIt) {
   EXPECT_EQ(mRecorder->rects[1].w, TheRnd->Width() / 2.0f);
 }
 
+/// Keeps the x and the alpha of each of its draws.
+struct DrawRecorder : RndMesh {
+  void DrawShowing() override { draws.emplace_back(WorldXfm().v.x, Mat()->Alpha()); }
+
+  std::vector<std::pair<float, float>> draws;
+};
+
 TEST_F(EffectsTest, ABlurDrawsFadingCopiesWhereItsMeshHasBeen) {
-  struct DrawRecorder : RndMesh {
-    void DrawShowing() override { draws.emplace_back(WorldXfm().v.x, Mat()->Alpha()); }
-    std::vector<std::pair<float, float>> draws;
-  } mesh;
+  DrawRecorder mesh;
   LoadScene("(Mat m) (Blur b (length 4) (rate 0))");
   mesh.SetMat(&Get<RndMat>("m"));
   Get<RndBlur>("b").SetMesh(&mesh);
@@ -152,6 +156,24 @@ TEST_F(EffectsTest, ABlurDrawsFadingCopiesWhereItsMeshHasBeen) {
   }
   EXPECT_THAT(mesh.draws, ElementsAre(std::pair{3, 1}, std::pair{2, 0.75f}, std::pair{1, 0.25f}));
   EXPECT_EQ(mesh.Mat()->Alpha(), 1);
+}
+
+TEST_F(EffectsTest, ABlurSkipsTheCopyThatHasFadedAway) {
+  DrawRecorder mesh;
+  LoadScene("(Mat m) (Blur b (rate 1))");
+  mesh.SetMat(&Get<RndMat>("m"));
+  auto& blur = Get<RndBlur>("b");
+  blur.SetMesh(&mesh);
+  for (const int length : {3, 7, 10}) {
+    blur.SetLength(length);
+    for (float x = 0; x <= length; ++x) {
+      mesh.draws.clear();
+      mesh.SetLocalPos({x, 0, 0});
+      blur.Draw();
+    }
+    // The mesh itself, and every copy but the oldest.
+    EXPECT_EQ(std::ssize(mesh.draws), length);
+  }
 }
 
 }  // namespace
