@@ -56,6 +56,8 @@ class PropKeys {
 
   /// `rev` is the revision of the animator's record.
   void Load(BinStream& in, int rev);
+  /// Writes the keys alone, as the newest record holds them.
+  virtual void Save(BinStream& out) const = 0;
   /// Takes the interpolation and, from a track of the same type, the keys.
   void Copy(const PropKeys& from);
 

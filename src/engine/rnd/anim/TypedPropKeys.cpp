@@ -162,3 +162,11 @@ void ObjectKeys::LoadKeys(BinStream& in, int rev) {
     return ReadObject<Vtn::Object>(in, Owner(), dir);
   });
 }
+
+void ObjectKeys::Save(BinStream& out) const {
+  out << NumKeys();
+  for (const auto& [object, frame] : mKeys) {
+    const ObjectDir* dir = object ? object->Dir() : nullptr;
+    out << (dir ? std::string_view(dir->Name()) : "") << object << frame;
+  }
+}

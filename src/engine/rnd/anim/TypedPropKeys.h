@@ -48,6 +48,9 @@ class TypedPropKeys : public PropKeys {
 /// A track of plain values.
 template <class Value>
 class ValuePropKeys : public TypedPropKeys<Keys<Value>> {
+ public:
+  void Save(BinStream& out) const override { out << this->mKeys; }
+
  protected:
   using TypedPropKeys<Keys<Value>>::TypedPropKeys;
 
@@ -135,6 +138,7 @@ class ObjectKeys final : public TypedPropKeys<ObjKeys> {
 
   Vtn::Object* ObjectAt(float frame) const;
   void SetToCurrentVal(int index) override;
+  void Save(BinStream& out) const override;
   ObjKeys* AsObjectKeys() override { return &mKeys; }
 
  private:

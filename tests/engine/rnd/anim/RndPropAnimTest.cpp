@@ -1,4 +1,5 @@
 #include "AnimTest.h"
+#include "engine/os/stream/MemStream.h"
 #include "engine/rnd/anim/RndPropAnim.h"
 #include "engine/system/DataContext.h"
 
@@ -119,6 +120,17 @@ TEST_F(PropAnimTest, RecordsClonesAndCopiesKeys) {
   copy.Copy(&anim, Vtn::Object::kCopyDeep);
   copy.SetFrame(2, 1);
   EXPECT_EQ(X(), 1);
+}
+
+TEST_F(PropAnimTest, ATrackSavesItsKeys) {
+  RndPropAnim& anim = LoadTracks(R"((float "box" x (keys (8 10)))
+                                    (object "box" y (keys ("joint" 6))))");
+  MemStream saved;
+  for (const char* path : {"x", "y"}) anim.GetKeys(&Object("box"), Data(path))->Save(saved);
+
+  MemStream expected;
+  expected << 1 << 8.0f << 10.0f << 1 << anim.Dir()->Name() << "joint" << 6.0f;
+  EXPECT_TRUE(std::ranges::equal(saved.Bytes(), expected.Bytes()));
 }
 
 TEST_F(PropAnimTest, ReadsRevision7) {
