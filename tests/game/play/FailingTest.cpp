@@ -1,3 +1,5 @@
+#include "engine/system/DataFile.h"
+#include "engine/world/venue/WorldDir.h"
 #include "game/play/SmallSongTest.h"
 
 namespace {
@@ -51,6 +53,20 @@ TEST_F(FailingTest, TheThirdFailureIsForGood) {
     PlayerOf(1).SetEnabledState(kPlayerEnabled, 1);
     PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
   }
+}
+
+TEST_F(FailingTest, TheVenueHearsOfAPlayerWhoFailsButNotOfOneWhoseConsoleLeft) {
+  Run(mGuitar, 4, 8);
+  Run(mBass, 4, 8);
+  Begin({{kTrackGuitar}, {kTrackBass}}, 16);
+  RunToBeat(2);
+  WorldDir venue;
+  venue.SetTypeDef(DataReadString("venue (player_failed ($part) {set $failed_part $part})"));
+  venue.SyncObjects();
+
+  PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+  PlayerOf(0).SetEnabledState(kPlayerDisconnected, 0);
+  EXPECT_EQ(Script("$failed_part").Sym(), "bass");
 }
 
 TEST_F(FailingTest, WhatAPeerSaysCannotChangeALocalPlayerOrReachOutOfRange) {

@@ -90,7 +90,7 @@ void Player::DisablePlayer(int timesFailed) {
   Sequence* sound = mFailedAtStart ? nullptr : TheSynth->Find<Sequence>(CueName("%s_died.cue"));
   if (sound) sound->Play(0, TheDuviUserMgr->IsMultiplayerGame() ? GetPlayerPan(UserNum()) : 0);
   if (DuviTrack* track = GetDuviTrack()) track->DisablePlayer(timesFailed);
-  if (TheWorld && !mFailedAtStart) {
+  if (TheWorld && mEnabledState == kPlayerFailed && !mFailedAtStart) {
     TheWorld->HandleType(Message("player_failed", TrackTypeToSym(mTrackType)));
   }
   Export(Message("disable_player", timesFailed));
