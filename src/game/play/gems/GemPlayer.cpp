@@ -52,6 +52,8 @@ GemPlayer::GemPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int trac
 
 GemPlayer::~GemPlayer() = default;
 
+bool GemPlayer::InDrumTrainer() { return TheGameMode->Rules().isDrumTrainer; }
+
 const GameGem& GemPlayer::GemAt(int gem) const { return TheSongDB->GetGem(GetTrackNum(), gem); }
 
 const SongPos& GemPlayer::GetSongPos() const { return mMatcher->GetSongPos(); }
@@ -135,7 +137,6 @@ PlayerState GemPlayer::GetPlayerState() const {
   PlayerState state;
   state.crowdWarning = IsInCrowdWarning();
   state.whammy = mWhammy.value;
-  state.bonus = mWhammy.active;
   state.streak = GetCurrentStreak();
   return state;
 }
@@ -165,7 +166,7 @@ void GemPlayer::Restart() {
   mMatcher->Enable(true);
   mGemStates.assign(mGemStates.size(), {});
   ResetController(true);
-  if (IsDrums() && !TheGameMode->Rules().isDrumTrainer) DisableFills();
+  if (IsDrums() && !InDrumTrainer()) DisableFills();
   if (mTrack) mTrack->SetInCoda(false);
   if (mGuitarFx) SetGuitarFx();
   Player::Restart();

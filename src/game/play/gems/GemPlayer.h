@@ -68,8 +68,8 @@ class GemPlayer : public Player, public BeatMatchSink {
   // Results
 
   bool WasHit(int gem) const { return StateOf(gem).hit; }
-  /// Whether it was hit, or skipped by a fill.
   bool IsGemIgnored(int gem) const { return StateOf(gem).ignored; }
+  /// Whether it was hit, or skipped by a fill.
   bool HasDealtWithGem(int gem) const { return StateOf(gem).hit || StateOf(gem).ignored; }
   /// Whether it has no result of any kind yet.
   bool IsGemOpen(int gem) const { return StateOf(gem).IsOpen(); }
@@ -174,6 +174,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   };
 
   static bool IsLane(int slot) { return slot >= 0 && slot < kNumLanes; }
+  static bool InDrumTrainer();
   bool IsDrums() const { return GetTrackType() == kTrackDrum; }
   int NumGems() const { return static_cast<int>(mGemStates.size()); }
   bool IsGem(int gem) const { return gem >= 0 && gem < NumGems(); }

@@ -21,8 +21,6 @@ constexpr int kFillOverhangTicks = 30;
 /// A swing this soon after the coda's free playing is forgiven.
 constexpr int kCodaGraceTicks = kTicksPerBeat / 2;
 
-bool InDrumTrainer() { return TheGameMode->Rules().isDrumTrainer; }
-
 }  // namespace
 
 const FillInfo& GemPlayer::Fills() const {

@@ -8,7 +8,6 @@
 #include "game/meta/training/trainer/DrumTrainerPanel.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
-#include "game/play/setup/GameMode.h"
 #include "game/songs/SongDB.h"
 #include "game/track/gems/GemTrack.h"
 #include "game/track/scene/GemTrackDir.h"
@@ -19,8 +18,6 @@ namespace {
 constexpr int kFreestyleMarginTicks = kTicksPerBeat / 2;
 /// A swing this far ahead of the next gem is held against the one before.
 constexpr float kEarlySwingMs = 200;
-
-bool InDrumTrainer() { return TheGameMode->Rules().isDrumTrainer; }
 
 }  // namespace
 
