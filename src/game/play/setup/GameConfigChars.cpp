@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/math/Rand.h"
-#include "engine/obj/ObjectDir.h"
 #include "engine/system/DataMacro.h"
 #include "engine/system/SystemConfig.h"
 #include "game/meta/bands/Tour.h"
@@ -60,10 +59,10 @@ DataArray* GetAppropriatePrefabGroup(Symbol genre, Symbol decade, Rand random) {
 
 /// The saved band that the jukebox is to show, or null.
 const TourDuviLocal* JukeboxBand() {
-  if (!TheGameMode->Property("is_jukebox").Bool()) return nullptr;
-  const auto* panel = ObjectDir::sMainDir->Find<JukeboxPanel>("jukebox_panel", false);
+  if (!TheJukeboxPanel || !TheGameMode->Property("is_jukebox").Bool()) return nullptr;
   const Profile* profile = TheProfileMgr->GetSaveData(TheSessionMgr->GetLeaderUser());
-  return panel && panel->GetDuvi() != -1 && profile ? profile->GetDuvi(panel->GetDuvi()) : nullptr;
+  const int row = TheJukeboxPanel->GetDuvi();  // Row 0 stands for a random band.
+  return profile && row > 0 ? profile->GetDuvi(row - 1) : nullptr;
 }
 
 /// One choice of the band. A position is a user number.

@@ -2,6 +2,7 @@
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/bandselect/DuviCreatePanel.h"
+#include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
 #include "game/meta/characters/TourCharLocal.h"
 #include "game/meta/charselect/CharDataProvider.h"
@@ -67,6 +68,18 @@ TEST_F(Characters, TheListHasOwnCharactersByNameAndThenThePrefabsOrOnTourTheBand
   EXPECT_TRUE(list.IsCreateNew(0));
   EXPECT_EQ(list.FindPosFromChar(&bo), 4);
   EXPECT_EQ(list.FindPosFromChar(PrefabChar::Get(0)), 2);
+}
+
+TEST_F(Characters, TheJukeboxPutsTheBandOfTheChosenRowOnStage) {
+  const TourCharLocal& cy = Add("Cy");
+  DuviCreatePanel::CreateDuvi(&mOwner, "Band")->AddMember({cy.Guid(), "Cy"});
+  Script("{gamemode set is_jukebox TRUE} {new JukeboxPanel box}");
+  const auto firstOnStage = [&](int row) {
+    Script(MakeString("{box set_duvi %d} {gamecfg load_all_chars}", row));
+    return TheCharCache->Requested(0);
+  };
+  EXPECT_NE(firstOnStage(0), &cy);
+  EXPECT_EQ(firstOnStage(1), &cy);
 }
 
 TEST_F(Characters, WhenTheSelectedCharacterIsTakenTheSelectionMovesOnOrElseBack) {
