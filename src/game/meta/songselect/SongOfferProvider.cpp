@@ -104,7 +104,11 @@ DataNode SongOfferProvider::Handle(DataArray* msg, bool warn) {
       {"play_preview", &Self::PlayPreview},
       {"init_highlight", &Self::InitHighlight},
       {"set_highlighted_ix", [](Self& self, int row) { self.Highlight() = self.Row(row); }},
-      {"get_highlighted_ix", [](Self& self) { return self.FindRow(self.Highlight()); }},
+      {"get_highlighted_ix",
+       [](Self& self) {
+         self.mHighlight = self.Highlight();
+         return self.FindRow(self.mHighlight);
+       }},
       {"get_remote_highlight", [](Self& self) { return self.mHighlight.ToDataArray(); }},
       {"set_remote_highlight", &Self::SetRemoteHighlight},
 

@@ -121,6 +121,13 @@ TEST_F(SongList, TheHighlightSurvivesASortButNotAMalformedPeer) {
   }
 }
 
+TEST_F(SongList, TakesOverTheLeaderboardsHighlightWhenAskedForIt) {
+  Script("{song_offer_provider set is_leaderboards TRUE}");
+  Script(MakeString("{song_offer_provider set_highlighted_ix %d}", Row("ash")));
+  EXPECT_EQ(Script("{song_offer_provider get_highlighted_ix}"), Row("ash"));
+  EXPECT_EQ(Script("{elem {song_offer_provider get_remote_highlight} 0}"), Symbol("ash"));
+}
+
 TEST_F(SongList, ADamagedSetFromAPeerChangesNothing) {
   Script("{meta_performer set_song ash}");
   const auto receive = [](int stars, int user) {
