@@ -24,6 +24,7 @@ bool NextSongPanel::Exiting() {
 void LoadingPanel::Load() {
   UIPanel::Load();
   if (!TheCharCache || !TypeDef() || !TypeDef()->FindArray("file", false)) return;
+  TheCharCache->Loaded();  // Takes over the characters that have finished loading.
   const bool isBand = TheGameMode->Property("is_duvi_arrangement").Bool();
   for (const DuviUser* user : TheDuviUserMgr->GetDuviUsers(isBand ? 0 : kUserParticipating)) {
     const Symbol track = TheCharCache->GetTrack(user->UserNum());
