@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/math/Scalar.h"
+#include "engine/math/SongTime.h"
 #include "engine/obj/MathProperties.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjDirItr.h"
@@ -33,7 +34,6 @@ UIManager* TheUI = nullptr;
 
 namespace {
 
-constexpr float kMsPerSecond = 1000;
 constexpr uint32_t kDirectionButtons =
     ButtonBit(kPadUp) | ButtonBit(kPadRight) | ButtonBit(kPadDown) | ButtonBit(kPadLeft);
 

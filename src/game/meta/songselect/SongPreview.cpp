@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/math/Scalar.h"
+#include "engine/math/SongTime.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/stream/Stream.h"
@@ -16,11 +18,9 @@ SongPreview* TheSongPreview = nullptr;
 
 namespace {
 
-constexpr float kMutedDb = -96;
 constexpr float kFadedDb = -48;
 constexpr float kPartFadeMs = 250;
 constexpr float kDefaultLengthMs = 15'000;
-constexpr float kMsPerSecond = 1000;
 
 /// The channels of an entry stand in it as numbers, or in a list.
 bool ListsChannel(const DataArray* entry, int channel) {
@@ -89,7 +89,7 @@ void SongPreview::Start(Symbol song) {
   mSong = song;
   mRestartPending = true;
   for (Fader* fader : {&mFgFader, &mBgFader, &mVocalsFader}) fader->SetVal(0);
-  for (Fader* fader : {&mCrowdFader, &mCrowdChannelsFader}) fader->SetVal(kMutedDb);
+  for (Fader* fader : {&mCrowdFader, &mCrowdChannelsFader}) fader->SetVal(kSilentDb);
   if (mState == kPlaying) {
     FadeOut();
   } else if (mState != kFadingOut) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "engine/math/Scalar.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/input/Joypad.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr float kSilenceDb = -96;
 constexpr float kStopFadeMs = 200;
 constexpr float kEndFadeMs = 1000;
 constexpr float kEndingCycles = 1.1f;
@@ -143,14 +143,14 @@ void CalibrationPanel::StartMeasuring() {
 
 void CalibrationPanel::EndTest() {
   mTestState = kEnding;
-  FadeLoop(kSilenceDb, kEndFadeMs);
+  FadeLoop(kSilentDb, kEndFadeMs);
   mEndMs = GetAudioTimeMs();
 }
 
 void CalibrationPanel::StopTest() {
   mTestState = kIdle;
   mPlayPending = false;
-  FadeLoop(kSilenceDb, kStopFadeMs);
+  FadeLoop(kSilentDb, kStopFadeMs);
 }
 
 // However many hits it had, it must not pass for a good test.
@@ -294,7 +294,7 @@ int CalibrationPanel::PatienceBeats() const {
 void CalibrationPanel::OpenLoop() {
   mLoop.reset();
   mFader = std::make_unique<Fader>();
-  mFader->SetVal(kSilenceDb);
+  mFader->SetVal(kSilentDb);
   mLoop = TheSynth->NewStream(mHardwareMode ? "sfx/streams/sync_beep" : "sfx/streams/sync_clap",
                               mCycleMs / 2, kLoopBufferSeconds);
   if (!mLoop) return;

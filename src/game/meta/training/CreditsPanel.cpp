@@ -1,5 +1,6 @@
 #include "game/meta/training/CreditsPanel.h"
 
+#include "engine/math/Scalar.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/os/input/JoypadMsgs.h"
 #include "engine/os/load/LoadMgr.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr char kFader[] = "fade";
-constexpr float kSilenceDb = -96;
 constexpr float kFadeMs = 2000;
 
 /// Which element of a kind of line a slot shows.
@@ -82,7 +82,7 @@ void CreditsPanel::Enter() {
 
 void CreditsPanel::Exit() {
   gCreditsPanelLoaded = false;
-  if (mMusic) mMusic->Faders().FindLocal(kFader)->DoFade(kSilenceDb, kFadeMs);
+  if (mMusic) mMusic->Faders().FindLocal(kFader)->DoFade(kSilentDb, kFadeMs);
   UIPanel::Exit();
 }
 
