@@ -206,6 +206,13 @@ bool Station::ValidOperation(DOOperation* operation) {
   return DuplicatedObject::ValidOperation(operation);
 }
 
+// A duplica stops being an orphan as it leaves the store, so the end of the removal is too late.
+void Station::OperationBegin(DOOperation* operation) {
+  if (operation->GetType() == OperationType::RemoveFromStore && IsAnOrphan() && !IsDeparting()) {
+    SetState(Leaving);
+  }
+}
+
 void Station::OperationEnd(DOOperation* operation) {
   switch (operation->GetType()) {
     case OperationType::FaultRecovery:
@@ -222,7 +229,6 @@ void Station::OperationEnd(DOOperation* operation) {
 }
 
 void Station::OnRemovedFromStore() {
-  if (IsAnOrphan() && !IsDeparting()) SetState(Leaving);
   std::optional<LeaveSessionOperation> leave;
   if (IsADuplicationMaster()) leave.emplace(this).Begin();
   if (IsAPeer()) StationManager::GetInstance()->DisconnectStation(*this);

@@ -78,6 +78,7 @@ class Station : public ReplicatedClass<Station, StationBase> {
 
   bool ApproveFaultRecovery() override { return true; }
   bool ValidOperation(DOOperation* operation) override;
+  void OperationBegin(DOOperation* operation) override;
   void OperationEnd(DOOperation* operation) override;
   void OnRemovedFromStore();
   void CancelCallsAndElections();

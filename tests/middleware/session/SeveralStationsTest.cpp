@@ -191,6 +191,8 @@ TEST_F(SeveralStations, AKilledClientIsRemovedAndCallsToItFail) {
     sCall->ReleaseRef();
   });
   EXPECT_TRUE(Everywhere([=] { return !Station::Find(victim) && !Lamp::Find(lost); }));
+  EXPECT_TRUE(Everywhere([=] { return StationManager::GetInstance()->StationIsDead(victim); }, 100))
+      << "Nobody will try to connect to it again";
   EXPECT_EQ(FindSessionMaster(), &At(0));
 }
 
