@@ -78,6 +78,8 @@ void DuplicatedObject::TakeOverDuplicas(const ChangeMasterStationOperation& oper
 
 bool DuplicatedObject::PerformFaultRecovery(DOHandle newMaster, MasterVersion version) {
   if (!HasMainReference()) return false;
+  // The master has come here while the election was running, which leaves nothing to recover.
+  if (IsADuplicationMaster()) return true;
   FaultRecoveryOperation operation(this, newMaster, version);
   return ExecuteOperation(operation);
 }

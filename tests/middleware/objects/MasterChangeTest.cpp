@@ -78,6 +78,16 @@ TEST_F(MasterChangeTest, AnOrphanLivesOnlyIfItsNewMasterAnswers) {
   EXPECT_FALSE(DORef(kRemoteLamp));
 }
 
+TEST_F(MasterChangeTest, AVerdictThatComesAfterTheMasterHasArrivedHereChangesNothing) {
+  Lamp& lamp = DuplicaLamp();
+  lamp.ChangeMasterStation(kPeer, kPeer, {kLocal, MasterVersion(4)}, nullptr,
+                           MasterChange::Migration);
+  EXPECT_TRUE(lamp.PerformFaultRecovery(kThird, MasterVersion(3)));
+  EXPECT_TRUE(mDOCore->GetSelections().GetMasters().Contains(kRemoteLamp));
+  lamp.DeleteMainRef();
+  EXPECT_FALSE(DORef(kRemoteLamp));
+}
+
 TEST_F(MasterChangeTest, APromotedObjectThatRefusesRecoveryIsDeleted) {
   Lamp& lamp = DuplicaLamp();
   lamp.survives = false;
