@@ -112,7 +112,7 @@ void ProtocolRequestBroker::Receive(EndPoint* endPoint, Buffer* buffer) {
 
 void ProtocolRequestBroker::ProcessMessage(CallProtocolMethodOperation& operation,
                                            EndPoint* endPoint, Buffer* buffer) {
-  mCurrentEndPoint = endPoint;
+  EndPoint* const outer = std::exchange(mCurrentEndPoint, endPoint);
   Message message(buffer);
   const auto key = message.Get<uint8_t>();
   mBandwidth[key & ~kServerBit].incoming += buffer->GetContentSize();
@@ -122,7 +122,7 @@ void ProtocolRequestBroker::ProcessMessage(CallProtocolMethodOperation& operatio
     (mParent ? mParent : this)->ProcessCallResponse(key, message, endPoint);
   }
   if (message.HasError()) LogDamagedMessage(*buffer, key, endPoint);
-  mCurrentEndPoint = nullptr;
+  mCurrentEndPoint = outer;
 }
 
 void ProtocolRequestBroker::AnswerRequest(CallProtocolMethodOperation& operation, uint8_t key,

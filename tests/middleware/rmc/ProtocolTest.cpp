@@ -21,6 +21,7 @@ class Server : public ServerProtocol {
   }
 
   int calls = 0;
+  std::function<void()> onPing = [] {};
 
  private:
   void Double(uint16_t value, uint16_t* doubled, String* text) {
@@ -30,7 +31,10 @@ class Server : public ServerProtocol {
     *text = "done";
   }
   uint32_t WhoAmI() { return SecurityContextManager::StaticGetCurrentPID(); }
-  void Ping() { ++calls; }
+  void Ping() {
+    ++calls;
+    onPing();
+  }
   void Slow() {
     if (GetCurrentOperation()->GetAttemptCount() == 1)
       GetCurrentOperation()->PostponeOperation(500);
@@ -107,6 +111,12 @@ TEST_F(ProtocolTest, APostponedRequestIsAnsweredOnce) {
   Receive({0x8A, 1, 0, 0, 0, kSlow, 0, 0, 0});
   EXPECT_THAT(TakeSent(), testing::IsEmpty());
   RunFor(500);
+  EXPECT_THAT(TakeSent(), testing::SizeIs(1));
+}
+
+TEST_F(ProtocolTest, ARequestIsAnsweredAlthoughAnotherMessageWasHandledInsideIt) {
+  mServer.onPing = [&] { Receive({0x81, 2, 0, 0, 0, kPing, 0, 0, 0}); };
+  Receive({0x8A, 1, 0, 0, 0, kPing, 0, 0, 0});
   EXPECT_THAT(TakeSent(), testing::SizeIs(1));
 }
 
