@@ -22,7 +22,7 @@ void SessionDiscoveryTable::RegisterSessionDiscovery(SessionDiscoveryProtocol* m
                                                      bool makePrimary) {
   mechanism->AssociateSessionDiscoveryTable(this);
   mMechanisms.push_back(mechanism);
-  if (makePrimary) mPrimary = mechanism;
+  if (makePrimary) SelectPrimarySessionDiscovery(mechanism);
 }
 
 void SessionDiscoveryTable::UnregisterSessionDiscovery(SessionDiscoveryProtocol* mechanism) {
@@ -42,7 +42,7 @@ SessionDiscoveryProtocol* SessionDiscoveryTable::GetSessionDiscovery(std::string
 
 bool SessionDiscoveryTable::SelectPrimarySessionDiscovery(std::string_view name) {
   SessionDiscoveryProtocol* mechanism = GetSessionDiscovery(name);
-  if (mechanism) mPrimary = mechanism;
+  if (mechanism) SelectPrimarySessionDiscovery(mechanism);
   return mechanism != nullptr;
 }
 

@@ -53,6 +53,7 @@ class SessionDiscoveryTable {
   void UnregisterSessionDiscovery(SessionDiscoveryProtocol* mechanism);
   /// Names are compared in any case.
   SessionDiscoveryProtocol* GetSessionDiscovery(std::string_view name) const;
+  void SelectPrimarySessionDiscovery(SessionDiscoveryProtocol* mechanism) { mPrimary = mechanism; }
   bool SelectPrimarySessionDiscovery(std::string_view name);
 
   // The local session.
