@@ -17,6 +17,7 @@
 #include "middleware/session/ProcessAuthentication.h"
 #include "middleware/session/Session.h"
 #include "middleware/session/Station.h"
+#include "middleware/transport/RootTransport.h"
 
 namespace Dideze {
 namespace {
@@ -199,12 +200,16 @@ void ObjDupProtocol::ProcessMessage(MessageType type, JobProcessMessage& job) {
   }
 }
 
+// Anyone who connects may send a bundle, and each part costs a buffer and a job. One with more
+// parts than a packet has room for, or with a bundle inside, comes from no station and is dropped.
 void ObjDupProtocol::ProcessBundleMessage(Message& bundle) {
+  constexpr size_t kMaxParts = RootTransport::kMTU / (Message::kHeaderSize + sizeof(MessageType));
   std::vector<std::unique_ptr<Message>> parts;
   while (bundle.GetRemaining() > 0) {
     auto part = std::make_unique<Message>();
     bundle.ExtractMessage(*part);
     if (part->GetPayloadSize() == 0) break;
+    if (parts.size() == kMaxParts || MessageType{part->GetPayload()[0]} == MESSAGE_BUNDLE) return;
     part->SetToBegining();
     parts.push_back(std::move(part));
   }

@@ -65,6 +65,11 @@ SessionClock::~SessionClock() {
   if (g_pdoClock == this) g_pdoClock = nullptr;
 }
 
+// A peer can have any object of this class made here, but only one of them tells the time.
+void SessionClock::InitDO() {
+  if (GetHandle() == g_hdoSessionClock) g_pdoClock = this;
+}
+
 bool SessionClock::SetMinimumNbSyncPulse(uint32_t count) {
   if (count == 0) return RefuseOutOfRange();
   s_uiMinNbSyncPulse = count;

@@ -35,7 +35,6 @@ class SessionClock : public ReplicatedClass<SessionClock> {
   /// The number of fast requests, and of the answers over which the offset is smoothed.
   static bool SetSyncPulseSampleSize(uint32_t count);
 
-  SessionClock() { g_pdoClock = this; }
   static void Declare(DOClass& clock);
 
   /// The session time: 0 without a clock, 1 until it is set. Safe on any thread.
@@ -53,6 +52,7 @@ class SessionClock : public ReplicatedClass<SessionClock> {
  private:
   ~SessionClock() override;
 
+  void InitDO() override;
   void OperationEnd(DOOperation* operation) override;
   Time _GetTime() const;
   Time GetScaledLocalTime() const;

@@ -154,6 +154,39 @@ TEST_F(BadPeer, AStationCannotSpeakForAnother) {
   EXPECT_TRUE(WaitUntil([&] { return Snapshots()[1].level == 666; })) << "The master is believed";
 }
 
+TEST_F(BadPeer, ASecondClockDoesNotReplaceTheSessions) {
+  At(2).Run([rogue = mCast.rogue] {
+    Message datasets;
+    const auto creation = Make(DOPROTOCOL);
+    DOProtocolClient::CreateDuplica_PrepareRequest(*creation, {SessionClock::s_uiClassID, DOID{99}},
+                                                   rogue, MasterVersion(2), *datasets.GetBuffer());
+    SendToPeers(*creation);
+  });
+  Wait(100);
+  for (int station = 0; station < 2; ++station) {
+    EXPECT_GT(At(station).Run([] { return SessionClock::GetTime().Millis(); }), 500u);
+  }
+}
+
+TEST_F(BadPeer, ABundleThatNoStationWouldMakeIsDropped) {
+  const auto knocksAfterBundle = [&](int calls, bool nested) {
+    At(2).Run([=, rogue = mCast.rogue] {
+      const auto bundle = Make(MESSAGE_BUNDLE);
+      for (int call = 0; call < calls; ++call) {
+        bundle->AppendMessage(*MakeCall(rogue, g_hdoPorch, "Knock", int32_t{1}));
+      }
+      const auto outer = Make(MESSAGE_BUNDLE);
+      outer->AppendMessage(*bundle);
+      SendToPeers(nested ? *outer : *bundle);
+    });
+    Wait(1000);
+    return Snapshots()[0].knocks;
+  };
+  EXPECT_EQ(knocksAfterBundle(201, false), 0);
+  EXPECT_EQ(knocksAfterBundle(1, true), 0);
+  EXPECT_EQ(knocksAfterBundle(200, false), 200);
+}
+
 TEST_F(BadPeer, AConnectionThatNeverJoinedIsNotHeard) {
   AllowWarnings();
   for (int target = 0; target < 2; ++target) {
