@@ -17,6 +17,7 @@
 #include "game/net/Net.h"
 #include "game/net/server/Server.h"
 #include "game/net/support/LocalBackEnd.h"
+#include "game/play/users/DuviUserMgr.h"
 #include "support/backend/BackEndProcess.h"
 #include "support/backend/OwnPorts.h"
 
@@ -239,22 +240,55 @@ TEST_F(Battles, RandomPressesStrandNobody) {
   }
 }
 
-TEST_F(Battles, TheBackEndProgramOpensThoseOfItsConfiguration) {
-  BackEndProcess backEnd;
-  TheNet->GetServer()->SetAddress(backEnd.Address());
-  FoundBand();
-  // The back end keeps real time, so the frames must not outrun it.
-  const auto await = [this](bool (*done)()) {
-    return RunUntil([done] { return poll(nullptr, 0, 16), done(); });
-  };
-  Script("{platform_mgr connect}");
-  ASSERT_TRUE(await([] { return TheNet->IsServerConnected(); }));
-  Choose({"main_online", "main_battles"});
-  Press(Leader(), {kPadGreen});
-  ASSERT_TRUE(await(HasList));
+/// Starts at the list of the battles that duvi-backend itself offers.
+class BattlesOfTheProgram : public Battles {
+ protected:
+  void SetUp() override {
+    Battles::SetUp();
+    TheNet->GetServer()->SetAddress(mProgram.Address());
+    FoundBand();
+    Script("{platform_mgr connect}");
+    ASSERT_TRUE(Await([] { return TheNet->IsServerConnected(); }));
+    Choose({"main_online", "main_battles"});
+    Press(Leader(), {kPadGreen});
+    ASSERT_TRUE(Await(HasList));
+  }
+  void TearDown() override {
+    Script("{orbhall force_logout}");
+    EXPECT_TRUE(Await([] { return !TheNet->GetServer()->GetSecureConnectionClient(); }));
+  }
+
+  /// The back end keeps real time, so the frames must not outrun it.
+  bool Await(const std::function<bool()>& done, float maxSeconds = 30) {
+    return RunUntil([&] { return poll(nullptr, 0, 16), done(); }, maxSeconds);
+  }
+
+  BackEndProcess mProgram;
+};
+
+TEST_F(BattlesOfTheProgram, AreThoseOfItsConfiguration) {
   EXPECT_EQ(Cell("battles.lst", 2, "name"), "Headliners");
-  Script("{orbhall force_logout}");
-  EXPECT_TRUE(await([] { return !TheNet->GetServer()->GetSecureConnectionClient(); }));
+}
+
+// It plays in real time, so it runs only on request.
+TEST_F(BattlesOfTheProgram, DISABLED_ABandPlaysOneAndFindsItsRank) {
+  const auto answered = [] { return Script("{dazi_panel can_cancel}").Bool(); };
+  Press(Leader(), {kPadGreen});
+  ASSERT_TRUE(Await(answered));
+  Press(Leader(), {kPadGreen});
+  ASSERT_TRUE(Await([] { return Screen() == "setup_screen"; }));
+  Settle();
+  AcceptSetup();
+  const auto played = [this] {
+    const Player* player = TheDuviUserMgr->GetDuviUser(0)->GetPlayer();
+    if (player && Screen() == "game_screen") mPlayers.front().Play(*player);
+    return Screen() == "results_screen";
+  };
+  ASSERT_TRUE(Await(played, 200));
+  PlaySong();
+  EXPECT_EQ(Text("verdict.lbl"), "You win!");
+  Press(Leader(), {kPadGreen});
+  EXPECT_TRUE(Await([] { return Text("mini_rank_overall.lbl") == "4th of 6"; }));
 }
 
 }  // namespace

@@ -268,6 +268,25 @@ TEST_F(OnlinePlay, TheBackEndProgramBringsTwoMachinesTogether) {
   EXPECT_EQ(Text("slot0/name.lbl"), "Bob");
 }
 
+// It plays in real time, so it runs only on request.
+TEST_F(OnlinePlay, DISABLED_TheBackEndProgramSeesThreeMachinesThroughASongOnAGoodAndABadLink) {
+  BackEndProcess program;
+  Gather({kTrackDrum, kTrackGuitar, kTrackVocals}, program.Address());
+  mKeepsRealTime = true;
+  Meet();
+  StartSong();
+  ExpectTheSameResults();
+
+  RunOnAll("{emulator enable} {emulator set_latency 0 100} {emulator set_dropprob 0 5}");
+  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Press(kBob, {kPadGreen});
+  AwaitScreen("setup_screen", Alive());
+  GetReady();
+  ExpectTheSameResults();
+}
+
 TEST_F(OnlinePlay, TheBandGoesBackToTheLobbyAndThenThroughASetList) {
   Gather({kTrackBass, kTrackGuitar});
   Meet();
