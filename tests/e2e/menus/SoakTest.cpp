@@ -9,9 +9,10 @@
 namespace {
 
 constexpr TrackType kParts[] = {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackBass};
-constexpr int kNumSongs = 3;
+/// In the order of the list.
+constexpr const char* kSongs[] = {"papersatellites", "slowneon", "ironweather"};
 /// After this many, every size of band has played every song.
-constexpr int kRound = kNumSongs * std::size(kParts);
+constexpr int kRound = std::size(kSongs) * std::size(kParts);
 
 double HeapMegabytes() {
   const struct mallinfo2 heap = mallinfo2();
@@ -24,6 +25,15 @@ class Soak : public MenuTest {
     while (mPlayers.size() > count) mPlayers.pop_back();
     while (mPlayers.size() < count) Arrive(kParts[mPlayers.size()]);
     RunSeconds(1);
+  }
+
+  void ChooseSong(Symbol song) {
+    const auto isOnIt = [&] { return Script("{song_select_panel get last_song}").Sym() == song; };
+    for (int step = 0; step < 8 && !isOnIt(); ++step) {
+      Press(Leader(), {song == kSongs[0] ? kPadUp : kPadDown});
+    }
+    ASSERT_TRUE(isOnIt());
+    Press(Leader(), {kPadGreen});
   }
 
   void PlayToMs(float ms) {
@@ -63,8 +73,7 @@ TEST_F(Soak, DISABLED_FiftySongsLeaveMemoryFlatAndTheClockTrue) {
   for (int number = 0; number < 50; ++number) {
     SeatPlayers(1 + number % std::size(kParts));
     GoToSongList();
-    for (int row = 0; row < number % kNumSongs; ++row) Press(Leader(), {kPadDown});
-    Press(Leader(), {kPadGreen});
+    ChooseSong(kSongs[number % std::size(kSongs)]);
     AcceptSetup();
     if (number % 2 == 1) {
       PlayToMs(10'000);
