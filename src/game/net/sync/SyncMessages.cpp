@@ -4,11 +4,18 @@
 #include "engine/system/TextStream.h"
 #include "game/net/Net.h"
 #include "game/net/messages/SyncRecord.h"
+#include "game/net/session/NetSession.h"
 #include "game/net/sync/SyncStore.h"
 #include "game/net/sync/Synchronizable.h"
 
 SyncObjMsg::SyncObjMsg(const Synchronizable& object, uint32_t mask)
     : tag(object.GetUniqueTag()), mask(mask), data(SaveSyncRecord(object, mask)) {}
+
+// Only the host knows for certain who has joined: elsewhere a newcomer's state may arrive before
+// the host's word of it.
+bool SyncObjMsg::IsAllowedFrom(uint32_t machine) const {
+  return !TheNetSession->IsHost() || TheNetSession->HasPlayerOn(machine);
+}
 
 void SyncObjMsg::Dispatch() {
   Synchronizable* object = TheSyncStore->GetSyncObj(tag);

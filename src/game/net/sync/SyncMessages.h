@@ -10,6 +10,7 @@ class Synchronizable;
 struct SyncObjMsg : NetMessage {
   NET_MESSAGE(SyncObjMsg, tag, mask, data)
   SyncObjMsg(const Synchronizable& object, uint32_t mask);
+  bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
   void Print(TextStream& out) const override;
 

@@ -1,6 +1,7 @@
 #include "engine/system/DataFunc.h"
 #include "game/net/peer/DidezeSession.h"
 #include "game/net/session/SessionTest.h"
+#include "game/net/sync/SyncMessages.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -137,6 +138,7 @@ TEST_F(HostTest, DropsWhatTheSenderHasNoRightTo) {
     EXPECT_TRUE(IsDropped(kPeer, Ready(player)));
   }
   EXPECT_TRUE(IsDropped(kStranger, AddPlayerRequestMsg(User(0))));
+  EXPECT_TRUE(IsDropped(kStranger, SyncObjMsg(TheNetSession->Settings(), ~0u)));
   EXPECT_TRUE(IsDropped(kStranger, EndGameMsg(1, false)));
   EXPECT_TRUE(IsDropped(kStranger, DataArrayMsg(Data("cheer 1"))));
   EXPECT_THAT(mEvents.Take(), IsEmpty());
