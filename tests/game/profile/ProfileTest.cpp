@@ -199,6 +199,16 @@ TEST_F(ProfileTest, AFeatureStaysOffUntilItsLastModifierEndsAndThenCheatersArePu
   EXPECT_EQ(mProfile->GetSaveState(), kSaveStatePurge);
 }
 
+TEST_F(ProfileTest, ACharactersMoneyAloneIsReasonToUpload) {
+  TourCharLocal& character = *mProfile->GetCharFromGuid(AddChar("Al").guid);
+  character.SetDirty(false, TourSavable::kDirtyUpload | TourSavable::kDirtyUploadSec);
+  EXPECT_FALSE(TheProfileMgr->NeedsUpload());
+  character.SetDirty(true, TourSavable::kDirtyUploadSec);
+  EXPECT_TRUE(TheProfileMgr->NeedsUpload());
+  character.UploadAttempted();
+  EXPECT_FALSE(TheProfileMgr->NeedsUpload()) << "too soon after the last attempt";
+}
+
 TEST_F(ProfileTest, PrefabDrawsRepeatWithTheSeedAndHonourWhatIsWanted) {
   const auto draws = [] {
     PrefabChar::SetRandomSeed(7);

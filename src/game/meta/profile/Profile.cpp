@@ -85,8 +85,9 @@ bool Profile::IsUnsaved() const {
 
 bool Profile::HasSomethingToUpload() const {
   const auto waiting = [](const auto& savable) { return savable->IsUploadNeeded(); };
+  const auto secondaryWaiting = [](const auto& savable) { return savable->IsUploadSecNeeded(); };
   return ThePlatformMgr->IsSignedIntoLive(mPad) &&
-         (AnyOf(mChars, waiting) || AnyOf(mBands, waiting));
+         (AnyOf(mChars, waiting) || AnyOf(mChars, secondaryWaiting) || AnyOf(mBands, waiting));
 }
 
 void Profile::SaveLoadComplete(ProfileSaveState state) {
