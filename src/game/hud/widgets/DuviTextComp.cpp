@@ -37,8 +37,8 @@ void DuviTextComp::Copy(const DuviTextComp* from) {
 }
 
 void DuviTextComp::Load(BinStream& in) {
-  const int rev = in.Get<int32_t>();
-  if (rev > kRevision) return;
+  const int rev = in.ReadInRange(0, kRevision);
+  if (in.Fail()) return;
   if (rev == 0) in.Skip(4 * sizeof(float));
   SetColorPreset(in.Get<Symbol>());
   if (mColorPreset != kCustomColors) return;

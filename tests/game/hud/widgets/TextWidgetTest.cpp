@@ -1,3 +1,4 @@
+#include "engine/os/stream/MemStream.h"
 #include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/rnd/texture/RndMat.h"
 #include "game/hud/widgets/DuviButton.h"
@@ -27,6 +28,16 @@ TEST_F(TextWidgetTest, ColoursComeFromAPresetUntilOneIsSet) {
   EXPECT_EQ(InPanel("{b.lbl get color_focus}").Int(), 0) << "a state that the preset lacks";
   EXPECT_EQ(InPanel("{c.lbl get color_preset}").Sym(), "default_colors");
   EXPECT_EQ(InPanel("{d.lbl get color_selecting}").Int(), 4);
+}
+
+TEST_F(TextWidgetTest, ColoursOfANewerRevisionFailTheLoad) {
+  for (const int32_t rev : {2, 3}) {
+    MemStream record;
+    record << rev << Symbol("default_colors");
+    record.Seek(0);
+    DuviTextComp().Load(record);
+    EXPECT_EQ(record.Fail(), rev == 3);
+  }
 }
 
 TEST_F(TextWidgetTest, ALabelCountsAndAnnouncesOnlyAnEndThatItReachesItself) {
