@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjDirItr.h"
@@ -112,9 +113,12 @@ void LightPresetManager::Poll() {
   const float elapsed = mCurrent.Elapsed();
   const bool fading = fade != 0 && mPrevious.preset && elapsed <= fade;
   if (!fading) mPrevious.preset = nullptr;
-  current->SetFrameEx(mCurrent.Frame(), 1, !fading && mSteady);
-  mSteady = !fading;
-  if (mPrevious.preset) mPrevious.preset->SetFrameEx(mPrevious.Frame(), 1 - elapsed / fade, false);
+  const bool wasSteady = std::exchange(mSteady, !fading);
+  current->SetFrameEx(mCurrent.Frame(), 1, !fading && wasSteady);
+  // The preset's script may just have started another.
+  if (!fading || !mPrevious.preset) return;
+  const float progress = std::max(elapsed / fade, 0.0f);  // A song's clock can be set back.
+  mPrevious.preset->SetFrameEx(mPrevious.Frame(), 1 - progress, false);
 }
 
 void LightPresetManager::StartDuePreset() {

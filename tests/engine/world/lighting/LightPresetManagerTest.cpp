@@ -10,7 +10,8 @@ namespace {
 using testing::ElementsAre;
 
 constexpr char kTypes[] = R"(
-  (WorldDir (types (club (lighting_red {note red}) (lighting_verse {note verse})))))";
+  (WorldDir (types (club (lighting_red {note red}) (lighting_verse {note verse}))))
+  (LightPreset (types (flash (on_set_frame {$world set_lighting after () FALSE})))))";
 
 /// A beat is half a second.
 class LightPresetManagerTest : public WorldTest {
@@ -88,6 +89,27 @@ TEST_F(LightPresetManagerTest, ADelayedPresetHasFadedInFourBeatsAfterTheRequest)
   HazeAt(5);
   Run("{haze set smoke_intensity 7}");
   EXPECT_EQ(HazeAt(6), 7) << "a preset at rest leaves its targets alone";
+}
+
+TEST_F(LightPresetManagerTest, AClockSetBackDuringAFadeShowsNoMoreThanTheOldPreset) {
+  LoadPresets(R"(
+    (LightPreset "old" (category old) (drawers "haze") (keyframes (0 0 (drawers (1 2)))))
+    (LightPreset "new" (category new) (fade_in 30) (drawers "haze")
+      (keyframes (0 0 (drawers (1 20))))))");
+  Run("{$this set_lighting old () FALSE}");
+  PollAt(10);
+  Run("{$this set_lighting new () FALSE}");
+  EXPECT_NEAR(HazeAt(0), 2, 1e-4);
+}
+
+TEST_F(LightPresetManagerTest, APresetMayStartTheNextFromItsOwnFrame) {
+  LoadPresets(R"(
+    (LightPreset "first" (type flash) (category first) (drawers "haze")
+      (keyframes (0 0 (drawers (1 2)))))
+    (LightPreset "after" (category after) (drawers "haze") (keyframes (0 0 (drawers (1 20))))))");
+  Run("{$this set_lighting first () FALSE}");
+  EXPECT_NEAR(HazeAt(0), 2, 1e-4);
+  EXPECT_NEAR(HazeAt(1), 20, 1e-4);
 }
 
 TEST_F(LightPresetManagerTest, ForcingIgnoringAndClearingHoldTheLighting) {
