@@ -5,6 +5,7 @@
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/save/FirstTimeFlags.h"
 #include "game/meta/save/MemcardMgr.h"
+#include "game/meta/save/SaveScreen.h"
 #include "game/songs/SongMgr.h"
 #include "platform/machine/Storage.h"
 #include "support/EngineTest.h"
@@ -67,6 +68,14 @@ TEST_F(MemcardMgrTest, ScoresAndOptionsOutliveTheRun) {
 
   EXPECT_EQ(ScoreAfterRestart(), 900);
   EXPECT_EQ(TheProfileMgr->GetFxVolume(), 2);
+}
+
+TEST_F(MemcardMgrTest, NoticesOfThePlatformAreAnsweredAndChangeNothing) {
+  EXPECT_EQ(TheMemcardMgr->Handle(Message("ui_changed", true), true), DataNode(0));
+  EXPECT_EQ(TheMemcardMgr->Handle(Message("storage_changed"), true), DataNode(0));
+  SaveScreen screen;
+  EXPECT_EQ(screen.Handle(Message("storage_changed"), true), DataNode(0));
+  EXPECT_EQ(screen.GetState(), SaveScreen::kIdle);
 }
 
 TEST_F(MemcardMgrTest, TheFileHasItsSizeAPlainVersionAndANewSeedEachTime) {

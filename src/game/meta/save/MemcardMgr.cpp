@@ -56,6 +56,9 @@ DataNode MemcardMgr::Handle(DataArray* msg, bool warn) {
       {"saveload_all_complete", &MemcardMgr::SaveLoadAllComplete},
       {"does_save_exist", &MemcardMgr::DoesSaveFileExist},
       {"get_user_blocks", &MemcardMgr::GetFreeUserBlocks},
+      // The data folder is always there, whatever the machine shows or has plugged in.
+      {"ui_changed", [](MemcardMgr&) {}},
+      {"storage_changed", [](MemcardMgr&) {}},
   };
   return kMessages.Dispatch<MsgSource>(*this, msg, warn);
 }

@@ -67,6 +67,7 @@ DataNode SaveScreen::Handle(DataArray* msg, bool warn) {
       {JoypadReassignMsg::kType, &Self::OnJoypadReassign},
       {JoypadConnectionMsg::kType, &Self::OnJoypadConnect},
       {InviteAcceptedMsg::kType, &Self::OnInviteAccepted},
+      {"storage_changed", [](Self&) {}},  // The data folder is always there.
   };
   return kMessages.Dispatch<DuviScreen>(*this, msg, warn);
 }
