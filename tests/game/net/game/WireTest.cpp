@@ -1,8 +1,11 @@
 #include "engine/os/stream/BufStream.h"
 #include "engine/os/stream/Compress.h"
+#include "engine/synth/Synth.h"
+#include "engine/synth/sequence/Sequence.h"
 #include "game/net/game/NetGameTest.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/messages/GameMessages.h"
+#include "game/net/messages/MetaMessages.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
@@ -198,6 +201,14 @@ TEST_F(WireTest, APartIsSetOnlyForAPlayerAndATypeThatExist) {
   Receive(kPeer, ReassignPlayerTrackTypeMsg(1, kTrackVocals));
   EXPECT_EQ(UserAt(0).GetTrackType(), kTrackVocals);
   EXPECT_NE(UserAt(1).GetTrackType(), kTrackVocals);
+}
+
+TEST_F(WireTest, AnotherMachinesBackSoundIsHeard) {
+  const Sequence* sound = TheSynth->Find<Sequence>("button_down");
+  ASSERT_TRUE(sound);
+  EXPECT_TRUE(sound->Instances().empty());
+  Receive(kPeer, TriggerBackSoundMsg());
+  EXPECT_FALSE(sound->Instances().empty());
 }
 
 }  // namespace
