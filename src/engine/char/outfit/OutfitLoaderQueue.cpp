@@ -54,9 +54,15 @@ void OutfitLoader::StartLoadInternal(bool async, bool noSync) {
 }
 
 void OutfitLoader::WaitUntilLoaded() {
-  // Each request that ends launches the next, so none takes more than one wait.
-  for (size_t waits = mPending.size(); mActiveLoader && waits > 0; --waits) {
+  while (mActiveLoader) {
+    const FilePath awaited = mPending.front().file;
+    const int category = mPending.front().category;
     TheLoadMgr->PollUntilLoaded(mActiveLoader);
+    // A request that is still there waits for this very call, or is made anew each time it ends.
+    if (mActiveLoader && mPending.front().category == category &&
+        mPending.front().file == awaited) {
+      return;
+    }
   }
 }
 

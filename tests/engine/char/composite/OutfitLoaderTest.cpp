@@ -13,7 +13,9 @@ constexpr char kTypes[] = R"(
   (CompositeCharacter (types (counting
     (syncs 0) (colored "")
     (sync_objects {++ [syncs]})
-    (configure_outfit_color ($category) {set [colored] {sprint [colored] $category " "}}))))
+    (configure_outfit_color ($category)
+      {set [colored] {sprint [colored] $category " "}}
+      {if $matching_mic {$loader select mic $matching_mic} {$loader start_load}}))))
   (OutfitLoader (types (wardrobe
     (create_path ($outfit $category) {switch $outfit (ghost none) (beret cap) kDataUnhandled})
     (category
@@ -90,6 +92,15 @@ TEST_F(OutfitLoaderTest, ALaterChoiceReplacesARequestThatIsStillPending) {
   while (loader.IsLoading()) TheLoadMgr->Poll();
   EXPECT_TRUE(Has("helmet.mesh") && Has("radio.mesh"));
   EXPECT_EQ(mBody->Property("syncs"), 3) << "each outfit of an asynchronous batch takes effect";
+}
+
+TEST_F(OutfitLoaderTest, ASynchronousStartAlsoWaitsForWhatItsOutfitsAskFor) {
+  OutfitLoader& loader = Dress();
+  Script("{set $matching_mic radio}");
+  Wear("helmet");
+  Script("{set $matching_mic FALSE}");
+  EXPECT_FALSE(loader.IsLoading());
+  EXPECT_TRUE(Has("helmet.mesh") && Has("radio.mesh"));
 }
 
 TEST_F(OutfitLoaderTest, ClearingOrDeletingItAbandonsTheLoadAndTakesTheOutfitsOff) {
