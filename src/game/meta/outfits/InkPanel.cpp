@@ -1,6 +1,7 @@
 #include "game/meta/outfits/InkPanel.h"
 
 #include "engine/obj/MessageTable.h"
+#include "engine/system/Debug.h"
 #include "engine/system/Locale.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/PanelDir.h"
@@ -31,7 +32,10 @@ void InkPanel::SetGender(Symbol gender) {
 
 void InkPanel::Refresh() {
   if (mGender == kNoGender) return;
-  mProvider.SetList(SystemConfig("characters", mGender, "tattoos")->Array(1));
+  // The gender may come from a save file.
+  const DataArray* tattoos = FindSystemConfig("characters", mGender, "tattoos");
+  if (!tattoos) Warn("There are no tattoos for the gender \"%s\"", mGender);
+  mProvider.SetList(tattoos ? tattoos->Array(1) : nullptr);
   if (auto* list = FindInScene<DuviList>("ink.lst")) {
     list->SetProvider(&mProvider);
     list->MakeDirty();

@@ -163,6 +163,11 @@ TEST_F(Characters, TheShopKnowsEachGendersCategoriesAndTheOutfitsNames) {
   EXPECT_EQ(TheShop->FindToken("male", "torso", "toga"), "toga");
 }
 
+TEST_F(Characters, AGenderWithoutTattoosIsReported) {
+  Script("{new InkPanel ink_panel} {ink_panel set_gender neither}");
+  EXPECT_EQ(mWarnings.Take("no tattoos for the gender"), 1);
+}
+
 TEST_F(Characters, AnOutfitKeepsItsColoursWhileItIsOffAndInTheRecord) {
   TourCharLocal& al = Add("Al");
   al.Earn(80);
