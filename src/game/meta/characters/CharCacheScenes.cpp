@@ -139,7 +139,7 @@ bool CharCache::LoadSongClips() {
 void CharCache::StartSongScene() {
   const Symbol song = MetaPerformer::Current()->Song();
   const FilePath path(FileRoot(), TheSongMgr->SongFilePath(song, ".vesk"));
-  if (FileGetStat(path.Str())) mSongScene.LoadFile(path, true);
+  mSongScene.LoadFile(FileGetStat(path.Str()) ? path : FilePath(), true);
   mState = kLoadingSongScene;
 }
 
