@@ -153,6 +153,7 @@ TEST_F(SyncStoreTest, SendsEachPartOnceAFrame) {
 
 TEST_F(SyncStoreTest, LoadsAWholeStateOrNone) {
   Host();
+  Admit(kPeer);
   Pair pair;
   pair.owned = false;
   SyncObjMsg msg(pair, 3);
