@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/math/SongTime.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/rnd/scene/RndCam.h"
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr int kNumStates = 5;
-constexpr float kMsPerSecond = 1000;
 
 // With the stick at its end.
 constexpr float kRadiansPerMs = 0.001f;

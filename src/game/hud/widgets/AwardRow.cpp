@@ -1,5 +1,6 @@
 #include "game/hud/widgets/AwardRow.h"
 
+#include "engine/math/SongTime.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
 #include "engine/rnd/scene/RndGroup.h"
@@ -7,8 +8,6 @@
 #include "game/hud/widgets/DuviLabel.h"
 
 namespace {
-
-constexpr float kMsPerSecond = 1000;
 
 void PlayOnce(RndAnimatable& anim, float delay, float period) {
   anim.SetFrame(anim.StartFrame(), 1);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/MathStream.h"
@@ -10,8 +11,6 @@
 #include "game/hud/widgets/OldLabelFields.h"
 
 namespace {
-
-constexpr float kMsPerSecond = 1000;
 
 float UIMs() { return TheTaskMgr->UISeconds() * kMsPerSecond; }
 
