@@ -1,5 +1,6 @@
 // What must hold wherever the players are.
 
+#include <cstdlib>
 #include <random>
 
 #include "e2e/menus/MenuTest.h"
@@ -76,6 +77,8 @@ class EachScreen : public MenuTest, public testing::WithParamInterface<Place> {
     for (size_t tries = 0; tries < kMaxTries; ++tries) {
       Settle();
       if (Screen() == "title_screen") return;
+      // A dialog takes no input until it has been drawn.
+      if (Script("{duvi_ui has_event}").Bool()) Look("random_dialog");
       VirtualPad& pad = mPlayers[tries % mPlayers.size()].Pad();
       if (TheGame && !Screen().ends_with("pause_screen")) Press(pad, {kPadStart});
       if (Screen().ends_with("pause_screen")) Press(pad, {kPadUp, kPadGreen});
@@ -119,6 +122,8 @@ TEST_P(EachScreen, AMinuteOfRandomPressesStrandsNobody) {
   constexpr JoypadButton kButtons[] = {kPadGreen, kPadGreen, kPadGreen, kPadRed,   kPadYellow,
                                        kPadUp,    kPadDown,  kPadLeft,  kPadRight, kPadStart};
   constexpr int kTapFrames = 2;
+  // The presses may spell a back end's name, about which no name server is to be asked.
+  setenv("RES_OPTIONS", "attempts:0", 1);
   ASSERT_NO_FATAL_FAILURE(GoThere());
   Arrive(kTrackGuitar);
   Arrive(kTrackGuitar);
@@ -134,7 +139,7 @@ TEST_P(EachScreen, AMinuteOfRandomPressesStrandsNobody) {
   }
 
   ReturnToTitle();
-  EXPECT_EQ(Screen(), "title_screen");
+  EXPECT_EQ(Screen(), "title_screen") << Script("{duvi_ui current_event}").Str();
 }
 
 INSTANTIATE_TEST_SUITE_P(Menus, EachScreen, testing::ValuesIn(kPlaces),

@@ -15,9 +15,10 @@ void BattleTest::Seat(std::initializer_list<Symbol> controllers) {
   for (const Symbol type : controllers) Plug(type);
   Script("{ui goto_screen {new UIScreen seating_screen (band_seated TRUE)}}");
   RunSeconds(1);
-  Script(MakeString("{band seat {map $num {range 0 %d} {user_mgr get_duvi_user $num}}}",
-                    controllers.size()));
-  EXPECT_TRUE(RunUntil([] { return !Script("{band is_seating}").Bool(); }));
+  for (size_t num = 0; num < controllers.size(); ++num) {
+    Script(MakeString("{band seat {user_mgr get_duvi_user %d}}", num));
+    EXPECT_TRUE(RunUntil([] { return !Script("{band get is_seating}").Bool(); }));
+  }
 }
 
 Dideze::BattlesService& BattleTest::Service() {
