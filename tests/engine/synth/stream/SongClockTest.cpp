@@ -23,6 +23,8 @@ struct Card {
 /// Plays an endless loop on a simulated sound card, which notes when the song begins.
 class SongClockTest : public StreamTest {
  protected:
+  ~SongClockTest() override { TheWiiSynth->GetMixer().SetPump({}); }
+
   void Start(const Card& card) {
     mCard = card;
     TheWiiSynth->GetMixer().SetPump({card.pace, card.burstBlocks, [this](const auto& block) {
