@@ -78,6 +78,8 @@ TEST_F(Soak, DISABLED_FiftySongsLeaveMemoryFlatAndTheClockTrue) {
     if (number % 2 == 1) {
       PlayToMs(10'000);
       Press(Leader(), {kPadStart});
+      Leader().Press(kPadGreen, false);  // It may be held as a fret.
+      Settle();
       Choose({"pause_restart"});
     }
     ASSERT_FALSE(HasFailure());
