@@ -11,6 +11,8 @@ constexpr char kConfig[] = R"(
   (net
      (session (join_wait_time 0) (game_start_delay 0) (connection_timeout 10000)
         (max_connection_silence 10000))
+     (server (address "") (port 1) (login_timeout 1) (name "Ann") (access_key "key")
+        (guest_password "") (password ""))
      (emulator (bandwidth -1 -1) (jitter 0 0) (latency 0 0))))";
 
 /// What the network layer costs the main thread in each frame of a song for four on one machine.
