@@ -14,6 +14,7 @@ inline float TickToSeconds(float tick) { return TickToMs(tick) / kMsPerSecond; }
 inline float TickToBeat(int tick) { return TheBeatMap->Beat(tick); }
 
 inline float MsToTick(float ms) { return TheTempoMap->TimeToTick(ms); }
+inline int MsToTickI(float ms) { return TruncateToInt(MsToTick(ms)); }
 inline float MsToBeat(float ms) { return TheBeatMap->Beat(MsToTick(ms)); }
 inline float SecondsToBeat(float seconds) { return MsToBeat(seconds * kMsPerSecond); }
 

@@ -105,7 +105,6 @@ class Object {
   /// Grows with each object made: the repeatable way to order objects that otherwise tie.
   uint64_t Serial() const { return mSerial; }
   const String& Note() const { return mNote; }
-  void SetNote(std::string_view note) { mNote = note; }
 
   // The script type: (name (property default) ... (handler ($argument ...) {command} ...) ...)
 

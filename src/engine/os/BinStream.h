@@ -51,7 +51,6 @@ class BinStream {
   String FailReason() const { return mFailure.value_or(""); }
 
   bool LittleEndian() const { return mLittleEndian; }
-  void SetLittleEndian(bool littleEndian) { mLittleEndian = littleEndian; }
 
   void Read(void* data, int bytes);
   void Write(const void* data, int bytes);

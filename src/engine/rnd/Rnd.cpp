@@ -153,7 +153,6 @@ void Rnd::BeginDrawing() {
   mDefaultCam->Select();
   mDefaultEnv->Select(nullptr);
   mPointTests.clear();
-  ++mFrameCount;
 }
 
 void Rnd::DrawPreClear() {

@@ -58,7 +58,6 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   /// Zero presents frames without waiting for the display.
   virtual void SetSync(int interval) { mSync = interval; }
   int Sync() const { return mSync; }
-  bool ShrinkToSafeArea() const { return mShrinkToSafeArea; }
   void SetShrinkToSafeArea(bool shrink) { mShrinkToSafeArea = shrink; }
 
   RndCam* DefaultCam() const { return mDefaultCam.get(); }
@@ -78,7 +77,6 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   virtual void MakeDrawTarget() {}
 
   bool Drawing() const { return mDrawing; }
-  int FrameCount() const { return mFrameCount; }
   DrawMode GetDrawMode() const { return kDrawNormal; }
   bool InGame() const { return mInGame; }
   void SetInGame(bool inGame) { mInGame = inGame; }
@@ -197,7 +195,6 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   std::unique_ptr<RndMat> mDefaultMat;
   std::unique_ptr<RndMat> mOverlayMat;
 
-  int mFrameCount = 0;
   Timer mFrameTimer;
   bool mDrawing = false;
   bool mWorldEnded = true;

@@ -11,5 +11,3 @@ Symbol PlatformSymbol(Platform platform) {
 }
 
 void SetGfxMode(int mode) { DataVariable("gfx_mode") = mode; }
-
-int GetGfxMode() { return DataVariable("gfx_mode").Int(); }

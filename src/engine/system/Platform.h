@@ -20,4 +20,3 @@ Symbol PlatformSymbol(Platform platform);
 
 /// The graphics mode lives in the script variable "gfx_mode".
 void SetGfxMode(int mode);
-int GetGfxMode();

@@ -40,7 +40,6 @@ class PanelDir : public RndDir {
   void SetCam(RndCam* cam);
   /// Whether drawing it ends the world, so that it lies over the post-processing.
   bool CanEndWorld() const { return mCanEndWorld; }
-  void SetCanEndWorld(bool can) { mCanEndWorld = can; }
 
   void Enter() override;
   void Exit() override;

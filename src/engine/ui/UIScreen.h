@@ -34,7 +34,6 @@ class UIScreen : public virtual Vtn::Object {
   virtual void Draw();
   bool Showing() const { return mShowing; }
   void SetShowing(bool showing) { mShowing = showing; }
-  bool ClearVram() const { return mClearVram; }
 
   const ObjPtrList<UIPanel>& Panels() const { return mPanels; }
   bool HasPanel(UIPanel* panel) const;

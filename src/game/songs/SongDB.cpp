@@ -60,8 +60,7 @@ void SongDB::AddPhrase(BeatmatchPhraseType type, int track, const Phrase& phrase
 
 bool SongDB::WantsCommonPhrases(int track) const {
   const MetaPerformer* performer = MetaPerformer::Current();
-  return TheGameMode->Property("allow_overdrive_phrases").Bool() &&
-         !(performer && performer->GetNoOverdrive()) &&
+  return ModeHas("allow_overdrive_phrases") && !(performer && performer->GetNoOverdrive()) &&
          TheGameConfig->GetConfigList().TrackUsed(track);
 }
 

@@ -57,7 +57,6 @@ class Window {
   PixelRect Drawable() const;
   /// The part of it that shows the picture; the rest is black bars.
   PixelRect Picture() const;
-  bool IsOffscreen() const { return mOffscreen; }
 
   /// Serves the desktop's events, once a frame. F11 and Alt+Enter switch full screen.
   void Poll();

@@ -31,7 +31,6 @@ bool PlayerTrackConfigList::Process(std::span<const Symbol> instruments) {
     mTracks[track].taken = true;
     config.track = track;
   }
-  mProcessed = true;
   return true;
 }
 

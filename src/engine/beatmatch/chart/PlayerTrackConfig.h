@@ -31,7 +31,6 @@ class PlayerTrackConfigList {
   /// Gives each player a track of the chart, whose tracks have these instruments. A player whose
   /// instrument is taken gets a new track, which copies it. False when the chart lacks one.
   bool Process(std::span<const Symbol> instruments);
-  bool IsProcessed() const { return mProcessed; }
 
   int NumConfigs() const { return static_cast<int>(mConfigs.size()); }
   const PlayerTrackConfig& GetConfig(int player) const { return mConfigs[player]; }
@@ -56,5 +55,4 @@ class PlayerTrackConfigList {
 
   std::vector<PlayerTrackConfig> mConfigs;
   std::vector<Track> mTracks;
-  bool mProcessed = false;
 };

@@ -84,7 +84,6 @@ class SongData : private InternalSongParserSink {
   /// Never null.
   TempoMap* GetTempoMap() const { return mTempoMap.get(); }
   MeasureMap* GetMeasureMap() const { return mMeasureMap.get(); }
-  BeatMap* GetBeatMap() { return &mBeatMap; }
   SongPos CalcSongPos(float ms) const;
 
   // Changes for practice and training

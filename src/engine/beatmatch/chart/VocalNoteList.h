@@ -38,10 +38,6 @@ class VocalNoteList {
   /// 0 between notes.
   float PitchAt(float ms) const;
 
-  /// The shortest lead-in that is a freestyle section, and the quiet that ends one.
-  float FreestyleMinDurationMs() const { return mFreestyleMinDurationMs; }
-  float FreestylePadMs() const { return mFreestylePadMs; }
-
  private:
   void WarnOfOverlap(int tick) const;
   void CloseOpenPhrase();
@@ -57,6 +53,7 @@ class VocalNoteList {
   std::vector<VocalNote> mNotes;
   std::vector<int> mTambourineGems;
   String mSongName;
+  /// The shortest lead-in that is a freestyle section, and the quiet that ends one.
   float mFreestyleMinDurationMs = 1500;
   float mFreestylePadMs = 250;
 };

@@ -52,7 +52,6 @@ class CharClip : public virtual Vtn::Object {
   float BlendWidth() const { return mBlendWidth; }
   /// In beat time it keeps step with every so many beats of the song; with 0 it does not.
   int BeatAlign() const { return mBeatAlign; }
-  const std::vector<FrameEvent>& FrameEvents() const { return mEvents; }
   std::optional<float> EventFrame(Symbol name) const;
   /// The clip against whose first pose this one is stored, or null.
   CharClip* Relative() const { return mRelative; }

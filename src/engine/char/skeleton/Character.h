@@ -66,9 +66,7 @@ class Character : public RndDir {
 
   bool SelfShadow() const { return mSelfShadow; }
   void SetSelfShadow(bool on) { mSelfShadow = on; }
-  bool SpotCutout() const { return mSpotCutout; }
   void SetSpotCutout(bool on) { mSpotCutout = on; }
-  bool FloorShadow() const { return mFloorShadow; }
   void SetFloorShadow(bool on) { mFloorShadow = on; }
 
  protected:

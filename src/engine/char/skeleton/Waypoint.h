@@ -15,14 +15,10 @@ class Waypoint : public RndTransformable {
 
   float Radius() const { return mRadius; }
   void SetRadius(float radius) { mRadius = radius; }
-  /// In radians.
-  float AngRadius() const { return mAngRadius; }
   void SetAngRadius(float radians) { mAngRadius = radians; }
 
   /// How far beyond the two radii Constrain lets a character go. With 0 it sets no limit.
-  float AngleMargin() const { return mAngleMargin; }
   void SetAngleMargin(float radians) { mAngleMargin = radians; }
-  float DistanceMargin() const { return mDistanceMargin; }
   void SetDistanceMargin(float distance) { mDistanceMargin = distance; }
 
   /// Moves a transform over the floor, and turns it about z, until it is within the limits.

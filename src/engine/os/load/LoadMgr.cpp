@@ -54,13 +54,6 @@ std::unique_ptr<Loader> LoadMgr::AddLoader(const FilePath& path, LoaderPos pos) 
   return std::make_unique<FileLoader>(path, pos);
 }
 
-std::unique_ptr<Loader> LoadMgr::LoadNow(const FilePath& path) {
-  std::unique_ptr<Loader> loader = AddLoader(path, kLoadFront);
-  if (!loader && !path.Empty()) Warn("Cannot load %s", path.Str());
-  PollUntilLoaded(loader.get());
-  return loader;
-}
-
 Loader* LoadMgr::GetLoader(const FilePath& path) const {
   const auto [first, last] = mLoaders.equal_range(path);
   return first == last || path.Empty() ? nullptr : first->second;

@@ -27,8 +27,6 @@ class LoadMgr {
     if (!dynamic_cast<T*>(loader.get())) return nullptr;
     return std::unique_ptr<T>(dynamic_cast<T*>(loader.release()));
   }
-  /// Adds a loader at the front and finishes it.
-  std::unique_ptr<Loader> LoadNow(const FilePath& path);
   /// The pending or finished loader of a path, or null.
   Loader* GetLoader(const FilePath& path) const;
 

@@ -52,7 +52,6 @@ class PlatformMgr : public MsgSource {
   bool OpenNintendoConnection();
   void CloseNintendoConnection() { SetConnected(false); }
   /// Whether the game mode cannot go on without the network.
-  bool IsOnlinePlayRequired() const { return mOnlinePlayRequired; }
   void SetOnlinePlayRequired(bool required) { mOnlinePlayRequired = required; }
 
   /// Starts to look up a host, in place of any other.

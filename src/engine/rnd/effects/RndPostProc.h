@@ -74,7 +74,6 @@ class RndPostProc : public virtual Vtn::Object, public PostProcessor {
   const Bloom& GetBloom() const { return mLook.bloom; }
   const Noise& GetNoise() const { return mLook.noise; }
   RndTex* NoiseMap() const { return mNoiseMap; }
-  RndTex* LuminanceMap() const { return mLuminanceMap; }
   const Trail& GetTrail() const { return mLook.trail; }
   bool HallOfTime() const { return mLook.trail.rate != 0; }
   void SetHallOfTimeRate(float rate) { mLook.trail.rate = rate; }

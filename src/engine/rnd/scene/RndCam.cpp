@@ -133,11 +133,9 @@ void RndCam::UpdateLocal() {
   mLocalFrustum.Set(mNearPlane, mFarPlane, mYFov, ratio);
   if (mYFov == 0) {
     mLocalProjection.m = {{1, 0, 0}, {0, 0, 0}, {0, -1 / ratio, 0}};
-    mInverseLocalProjection.m = {{1, 0, 0}, {0, 0, -ratio}, {0, 0, 0}};
   } else {
     const float slope = std::tan(0.5f * mYFov);
     mLocalProjection.m = {{ratio / slope, 0, 0}, {0, 0, 1}, {0, -1 / slope, 0}};
-    mInverseLocalProjection.m = {{slope / ratio, 0, 0}, {0, 0, -slope}, {0, 1, 0}};
   }
   UpdatedWorldXfm();
 }
@@ -147,7 +145,6 @@ void RndCam::UpdatedWorldXfm() {
   mInverseWorldXfm = Inverse(world);
   mWorldFrustum = mLocalFrustum * world;
   mWorldProjection = mInverseWorldXfm * mLocalProjection;
-  mInverseWorldProjection = mInverseLocalProjection * world;
 }
 
 float RndCam::WorldToScreen(const Vector3& world, Vector2& screen) const {

@@ -54,11 +54,7 @@ class RndCam : public RndTransformable {
   // place is as it was at the last Select or WorldXfm.
 
   const Transform& LocalProjection() const { return mLocalProjection; }
-  const Transform& InverseLocalProjection() const { return mInverseLocalProjection; }
-  const Frustum& LocalFrustum() const { return mLocalFrustum; }
   const Transform& InverseWorldXfm() const { return mInverseWorldXfm; }
-  const Transform& WorldProjection() const { return mWorldProjection; }
-  const Transform& InverseWorldProjection() const { return mInverseWorldProjection; }
   const Frustum& WorldFrustum() const { return mWorldFrustum; }
 
  protected:
@@ -71,9 +67,7 @@ class RndCam : public RndTransformable {
 
   Transform mInverseWorldXfm;
   Transform mLocalProjection;
-  Transform mInverseLocalProjection;
   Transform mWorldProjection;
-  Transform mInverseWorldProjection;
   Frustum mLocalFrustum;
   Frustum mWorldFrustum;
   float mNearPlane = 1;

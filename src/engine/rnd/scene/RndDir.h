@@ -73,7 +73,6 @@ class RndDir : public ObjectDir,
 
   // For a scene that takes some of its objects in hand after SyncObjects.
   DrawList& EditDraws() { return mDraws; }
-  AnimList& EditAnims() { return mAnims; }
   ChildList<RndPollable>& EditPolls() { return mPolls; }
 
  private:

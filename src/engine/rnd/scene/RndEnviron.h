@@ -65,9 +65,7 @@ class RndEnviron : public virtual Vtn::Object {
   float FadeEnd() const { return mFade.end; }
   void SetFadeRange(float start, float end);
   float FadeMax() const { return mFade.max; }
-  RndTransformable* FadeRef() const { return mFadeRef; }
 
-  bool UseColorAdjust() const { return mUseColorAdjust; }
   const RndColorXfm& ColorXfm() const { return mColorXfm; }
   bool AnimateFromPreset() const { return mAnimateFromPreset; }
 

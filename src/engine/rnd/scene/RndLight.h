@@ -39,7 +39,6 @@ class RndLight : public RndTransformable {
   virtual void SetLightType(Type type) { mType = type; }
   float Range() const { return mRange; }
   virtual void SetRange(float range) { mRange = range; }
-  float FalloffStart() const { return mFalloffStart; }
   virtual void SetFalloffStart(float distance) { mFalloffStart = distance; }
   bool Showing() const { return mShowing; }
   void SetShowing(bool showing) { mShowing = showing; }
@@ -56,7 +55,6 @@ class RndLight : public RndTransformable {
   void SetTopRadius(float radius) { mCone.topRadius = radius; }
   float BotRadius() const { return mCone.botRadius; }
   void SetBotRadius(float radius) { mCone.botRadius = radius; }
-  float Displacement() const { return mCone.displacement; }
   /// The slope and offset of the fade at the cone's edge; zeros for a hard edge.
   Vector2 CalcCosines() const;
   RndTex* Texture() const { return mTexture; }

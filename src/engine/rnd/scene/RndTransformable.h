@@ -82,7 +82,6 @@ class RndTransformable : public virtual RndHighlightable {
   void SetTransParent(RndTransformable* parent, bool recalcLocal = false);
 
   Constraint TransConstraint() const { return mConstraint; }
-  RndTransformable* TransTarget() const { return mTarget; }
   bool PreserveScale() const { return mPreserveScale; }
   /// An object with children refuses a dynamic constraint.
   void SetTransConstraint(Constraint constraint, RndTransformable* target, bool preserveScale);

@@ -60,7 +60,6 @@ class RndFont : public virtual Vtn::Object {
   float CellAspect() const { return mCellSize.y / mCellSize.x; }
   /// The characters in the texture, in the order of their cells.
   const String& Chars() const { return mChars; }
-  bool IsMonospace() const { return mMonospace; }
 
   bool CharDefined(char c) const;
   /// How wide the glyph is drawn.

@@ -68,7 +68,6 @@ class RndMat : public virtual Vtn::Object {
   bool AlphaWrite() const { return mLook.alphaWrite; }
   bool Cull() const { return mLook.cull; }
   bool FadeOut() const { return mLook.fadeOut; }
-  MatShaderOptions ShaderOptions() const { return mLook.shaderOptions; }
 
   /// Both leave the alpha alone.
   void SetColor(float r, float g, float b);
@@ -98,8 +97,6 @@ class RndMat : public virtual Vtn::Object {
   // Two-colour materials tint a pattern into their diffuse texture.
 
   bool TwoColor() const { return mLook.twoColor; }
-  RndTex* CustomDiffuseMap() const { return mCustomDiffuseMap; }
-  RndTex* TwoColorMask() const { return mTwoColorMask; }
   const Vtn::Color& Color1() const { return mLook.color1; }
   const Vtn::Color& Color2() const { return mLook.color2; }
   void SetColor1(const Vtn::Color& color) { SetState(mLook.color1, color); }

@@ -75,8 +75,6 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   /// A textured quad with the device's present settings; by default over the whole frame.
   void DrawQuad(std::optional<Vtn::Rect> rect = {});
 
-  /// True from BeginDrawing until EndWorld.
-  bool InWorld() const { return mInWorld; }
   /// The logical size of what is being drawn into: the world, the screen or a texture.
   gpu::Size FrameSize() const { return mDevice->Target()->LogicalSize(); }
   /// Positions become logical pixels of the frame, within the present viewport.
@@ -98,7 +96,6 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
 
   /// Whether the game considers itself idle. The desktop decides for itself when to dim the screen.
   void SetScreenDimming(bool dimming) { mScreenDimming = dimming; }
-  bool ScreenDimming() const { return mScreenDimming; }
 
  private:
   void MakeCurrent() override;
@@ -121,7 +118,7 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   RndOverlay* mGPUMemOverlay = nullptr;
   std::vector<gpu::Vertex> mTextQuads;
 
-  bool mInWorld = false;
+  bool mInWorld = false;  ///< True from BeginDrawing until EndWorld.
   /// The frame lies over an earlier one, and its caller presents it.
   bool mOverScreen = false;
   bool mNewLighting = true;

@@ -104,7 +104,6 @@ class UIList : public UIComponent, public ListProvider, public ScrollSelect {
 
   // Lists nested in rows
 
-  UIList* ParentList() const { return mParentList; }
   void SetParent(UIList* parent) { mParentList = parent; }
   /// That of the selected row, or null.
   UIList* ChildList() const { return mDisplay.ChildList(SelectedDisplay()); }

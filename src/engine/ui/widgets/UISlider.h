@@ -28,7 +28,6 @@ class UISlider : public UIComponent, public ScrollSelect {
   int Current() const { return mCurrent; }
   /// Ignores a step that the slider does not have.
   virtual void SetCurrent(int step);
-  int NumSteps() const { return mNumSteps; }
   /// Ignores a count below 1, and leaves the current step alone.
   void SetNumSteps(int count);
   float Frame() const;

@@ -47,7 +47,6 @@ class WorldDir : public PanelDir, public CharStage {
 
   RndCam* StageCam() override { return Cam(); }
   CameraManager& GetCameraManager() { return *mCameraManager; }
-  LightPresetManager& GetLightPresetManager() { return *mLightPresetManager; }
 
   const ObjPtrList<WorldCrowd>& Crowds() const { return mCrowds; }
   /// Shows that crowd, and hides all others.

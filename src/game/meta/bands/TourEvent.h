@@ -51,7 +51,6 @@ class TourEvent : public virtual Vtn::Object {
   void SetTime(uint32_t secondsLeft, int secondsUntilStart, uint32_t nowCode);
   uint32_t SecondsLeft() const { return mSecondsLeft; }
   int SecondsUntilStart() const { return mSecondsUntilStart; }
-  uint32_t TimeCode() const { return mTimeCode; }
 
  protected:
   TourEvent(const SongMgr& songs, Symbol name) : mCatalogue(songs), mEventName(name) {}
@@ -76,7 +75,6 @@ class TourWorldEvent : public TourEvent {
   /// `data` is its script type, or null.
   TourWorldEvent(const SongMgr& songs, Symbol town, Symbol venue, DataArray* data);
 
-  Symbol Town() const { return mTown; }
   Symbol Venue() const override { return mVenue; }
 
  private:
@@ -97,9 +95,7 @@ class TourChallengeEvent : public TourEvent {
   /// One of them at random; any venue when it has none.
   Symbol VenueVariant() const;
   Symbol Venue() const override { return VenueVariant(); }
-  int DiffTier() const { return mDiffTier; }
   void SetDiffTier(int tier) { mDiffTier = tier; }
-  bool ShowListName() const { return mShowListName; }
   void SetShowListName(bool show) { mShowListName = show; }
 
  private:

@@ -84,7 +84,7 @@ void DuviProvider::InitData(RndDir* dir) {
 }
 
 void DuviProvider::Reload() {
-  const bool networked = !TheGameMode->Property("local_network").Bool();
+  const bool networked = !ModeHas("local_network");
   mEntries.clear();
   mEntries.emplace_back().kind = kCreate;
   if (networked) mEntries.emplace_back().kind = kJoin;

@@ -17,7 +17,7 @@ namespace {
 
 using CharEntry = CharProvider::CharEntry;
 
-bool IsTour() { return TheGameMode->Property("is_tour").Bool(); }
+bool IsTour() { return ModeHas("is_tour"); }
 
 bool CharEntryNameCmp(const CharEntry& a, const CharEntry& b) {
   return CompareNoCase(a.name, b.name) < 0;

@@ -25,7 +25,7 @@ void LoadingPanel::Load() {
   UIPanel::Load();
   if (!TheCharCache || !TypeDef() || !TypeDef()->FindArray("file", false)) return;
   TheCharCache->Loaded();  // Takes over the characters that have finished loading.
-  const bool isBand = TheGameMode->Property("is_duvi_arrangement").Bool();
+  const bool isBand = ModeHas("is_duvi_arrangement");
   for (const DuviUser* user : TheDuviUserMgr->GetDuviUsers(isBand ? 0 : kUserParticipating)) {
     const Symbol track = TheCharCache->GetTrack(user->UserNum());
     const String place = isBand ? track.Str() : MakeString("%s%i", track, user->GetSlot());

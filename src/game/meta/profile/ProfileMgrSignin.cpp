@@ -18,7 +18,7 @@ namespace {
 /// A tour cannot go on without a band, except where one is being chosen.
 bool TourHasLostItsBand() {
   const UIScreen* screen = TheUI->BottomScreen();
-  return TheGameMode->Property("is_tour").Bool() && TheTour && !TheTour->GetDuvi() && screen &&
+  return ModeHas("is_tour") && TheTour && !TheTour->GetDuvi() && screen &&
          screen->Name() != "tour_duvi_sel_screen";
 }
 

@@ -49,8 +49,6 @@ bool ScreenAgrees(UIScreen& screen, DataArray* question) {
   return answer.IsUnhandled() || answer.Bool();
 }
 
-bool ModeHas(Symbol property) { return TheGameMode->Property(property).Bool(); }
-
 }  // namespace
 
 void DuviUI::Init() { TheDuviUI = new DuviUI; }

@@ -34,7 +34,6 @@ class InputMgr : public MsgSource {
   DataNode Handle(DataArray* msg, bool warn) override;
 
   void Reset();
-  InputLimitType GetLimit() const { return mLimit; }
   void SetLimit(InputLimitType limit);
   /// Only this user drives the front end; null lifts that.
   void SetUser(DuviUser* user);

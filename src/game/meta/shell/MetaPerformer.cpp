@@ -129,7 +129,7 @@ void MetaPerformer::RecordScores(Symbol song, int stars, int score) const {
 }
 
 bool MetaPerformer::CanUpdateScoreLeaderboards() {
-  if (TheGameMode && !TheGameMode->Property("update_leaderboards").Bool()) return false;
+  if (TheGameMode && !ModeHas("update_leaderboards")) return false;
   if (GetPersistentGameData()) return false;
   return !TheModifierMgr || TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSavingFeature);
 }

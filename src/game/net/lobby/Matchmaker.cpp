@@ -32,7 +32,6 @@ constexpr std::array kSharedPartFilters{6, 4, 5, 7, 12};
 /// A count for each ControllerType, of which the last, for no controller, goes unread.
 using Places = std::array<int, kControllerNone + 1>;
 
-bool ModeHas(Symbol property) { return TheGameMode->Property(property).Bool(); }
 bool IsRanked() { return TheNet->GetGameData()->IsRanked(); }
 int TourMode() { return TheTour ? TheTour->GetMode() : Tour::kNoBand; }
 

@@ -38,8 +38,6 @@ struct SessionMgr::SavePlayer {
 
 namespace {
 
-bool ModeHas(Symbol property) { return TheGameMode->Property(property).Bool(); }
-
 std::shared_ptr<CharData> Share(CharData* character) {
   if (!character) return nullptr;
   return {character->shared_from_this(), character};

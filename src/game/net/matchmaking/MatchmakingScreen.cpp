@@ -30,7 +30,7 @@ namespace {
 
 constexpr int kDuelSides = 2;
 
-bool IsDuel() { return TheGameMode->Property("is_h2h_arrangement").Bool(); }
+bool IsDuel() { return ModeHas("is_h2h_arrangement"); }
 
 /// What the slots allow, taken together.
 struct Offer {
@@ -171,7 +171,7 @@ std::vector<MatchmakingSlot*> MatchmakingScreen::SlotsOf(int player) const {
 }
 
 bool MatchmakingScreen::IsEveryoneReady() {
-  const TourDuvi* band = TheGameMode->Property("is_tour").Bool() ? TheTour->GetDuvi() : nullptr;
+  const TourDuvi* band = ModeHas("is_tour") ? TheTour->GetDuvi() : nullptr;
   const auto isReady = [this](const auto& slot) {
     return OptionHandle(*slot, Message("is_ready")).Bool();
   };

@@ -104,8 +104,6 @@ void MatchmakingSlot::Update() {
 
 // Questions
 
-bool MatchmakingSlot::ModeHas(Symbol property) { return TheGameMode->Property(property).Bool(); }
-
 bool MatchmakingSlot::IsOnlineDuel() {
   return ModeHas("is_h2h_arrangement") && !ModeHas("local_network");
 }

@@ -91,7 +91,6 @@ class MatchmakingSlot : public Vtn::Object {
   };
 
   static bool IsUserState(Option option);
-  static bool ModeHas(Symbol property);
   /// A duel whose other side can only be taken from another machine.
   static bool IsOnlineDuel();
 

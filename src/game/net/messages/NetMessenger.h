@@ -50,7 +50,6 @@ class NetMessenger {
   void FlushClientMessages(uint32_t machine);
 
   void SetBandwidthLogging(bool on) { mLogging = on; }
-  const Traffic& CurrentTraffic() const { return mTraffic; }
 
  private:
   uint32_t NextStamp();

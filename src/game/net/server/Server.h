@@ -68,8 +68,6 @@ class Server : public MsgSource {
   uint32_t GetPlayerID(int pad) const;
   /// That id, or none.
   std::vector<uint32_t> GetAllPlayerIDs() const;
-  /// Whether the pad has made the login, and has stayed signed in since.
-  bool IsPadLoggedIn(int pad) const { return mPrincipalIDs.at(pad) != 0; }
 
   /// The name for the next login. That of the settings stands in for an empty one.
   const String& GetUsername() const { return mUsername.empty() ? mSettings.name : mUsername; }

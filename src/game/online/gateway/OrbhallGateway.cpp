@@ -141,9 +141,7 @@ void OrbhallGateway::Poll() {
 
 bool OrbhallGateway::IsConnected() const { return mClients && mServer.IsConnected(); }
 
-bool OrbhallGateway::IsLoginMandatory() {
-  return TheGameMode && !TheGameMode->Property("local_network").Bool();
-}
+bool OrbhallGateway::IsLoginMandatory() { return TheGameMode && !ModeHas("local_network"); }
 
 bool OrbhallGateway::MayLogIn() const {
   if (mState != kLoggedOut && mState != kConnectionLost) return false;

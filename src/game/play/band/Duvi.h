@@ -62,7 +62,6 @@ class Duvi : public Vtn::Object {
   int EnergyMultiplier() const { return mEnergyMultiplier; }
   int EnergyCrowdBoost() const;
   int MaxMultiplier() const { return mMaxMultiplier; }
-  float LongestMultiplierMs() const { return mLongestMultiplierMs; }
 
   // The coda, which all must finish for any to score. The "Local" forms tell no other console.
 

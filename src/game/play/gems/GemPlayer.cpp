@@ -173,7 +173,7 @@ void GemPlayer::Restart() {
 }
 
 void GemPlayer::Jump(float ms, bool jumpMatcher) {
-  ResetPassage(TruncateToInt(MsToTick(ms)));
+  ResetPassage(MsToTickI(ms));
   LeaveCoda();
   if (mTrack) mTrack->Jump(ms);
   if (jumpMatcher) mMatcher->Jump(ms);

@@ -28,7 +28,7 @@ const FillInfo& GemPlayer::Fills() const {
 }
 
 void GemPlayer::EnableFills(float msFromNow) {
-  mMatcher->SetFillsEnabled(TruncateToInt(MsToTick(GetSongMs() + msFromNow)));
+  mMatcher->SetFillsEnabled(MsToTickI(GetSongMs() + msFromNow));
 }
 
 void GemPlayer::DisableFills() { mMatcher->SetFillsEnabled(false); }

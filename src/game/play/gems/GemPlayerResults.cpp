@@ -97,7 +97,7 @@ bool GemPlayer::CanFreestyle(float ms) const {
   if (InDrumTrainer()) return TheDrumTrainerPanel && TheDrumTrainerPanel->GetCanFreestyle();
   if (NumGems() == 0) return true;
   return Behavior().canFreestyleBeforeGems &&
-         TruncateToInt(MsToTick(ms)) <= GemAt(0).tick - kFreestyleMarginTicks;
+         MsToTickI(ms) <= GemAt(0).tick - kFreestyleMarginTicks;
 }
 
 void GemPlayer::PlayPad(int slot) {

@@ -43,7 +43,7 @@ std::optional<Extent> GemPlayer::SoloAt(int tick) const {
 
 void GemPlayer::CheckSolo(float ms) {
   if (!Behavior().hasSolos) return;
-  const std::optional<Extent> solo = SoloAt(TruncateToInt(MsToTick(ms)));
+  const std::optional<Extent> solo = SoloAt(MsToTickI(ms));
   if (solo && !mSolo.startTick) {
     if (GetEnabledState() != kPlayerEnabled) {
       mSolo.voided = true;

@@ -68,7 +68,6 @@ void Player::Poll(float ms, const SongPos& pos) {
   if (!TheGamePanel->IsGameOver() && ms < TheSongDB->GetSongDurationMs()) PollEnabledState();
   UpdateEnergy(pos);
   Performer::Poll(ms, pos);
-  ++mPollCount;
 }
 
 void Player::PollMultiplier() {
@@ -87,7 +86,7 @@ void Player::Restart() {
   }
   mDisabledExtents.clear();
   mInCoda = mDeploying = mRemoteSavePending = false;
-  mTimesFailed = mBonusCount = mPendingSaves = mLastScoreSent = mPollCount = 0;
+  mTimesFailed = mBonusCount = mPendingSaves = mLastScoreSent = 0;
   mEnergy = mGhostScore = mLastScoreSendMs = mLastEnergySendMs = 0;
 
   Performer::Restart();

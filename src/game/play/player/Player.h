@@ -44,7 +44,6 @@ class Player : public Performer, public MsgSource {
   /// -1 without a user.
   int UserNum() const;
   int GetSlot() const;
-  const String& PlayerName() const { return mPlayerName; }
   TrackType GetTrackType() const { return mTrackType; }
   /// The track of the chart.
   int GetTrackNum() const { return mTrackNum; }
@@ -143,7 +142,6 @@ class Player : public Performer, public MsgSource {
   virtual void LocalSetEnabledState(EnabledState state, int tick, int userNum);
   /// When a player who is being saved plays again.
   float GetEnableMs() const { return mEnableMs; }
-  int GetTimesFailed() const { return mTimesFailed; }
   bool Saveable() const;
   void Save(int saverNum) { SetEnabledState(kPlayerBeingSaved, saverNum); }
   using Vtn::Object::Save;
@@ -191,8 +189,6 @@ class Player : public Performer, public MsgSource {
   void SetEnableMs(float ms) { mEnableMs = ms; }
   void LeaveCoda() { mInCoda = false; }
   void AddGhostScore(float points) { mGhostScore += points; }
-  /// Polls since the last restart.
-  int PollCount() const { return mPollCount; }
   void BroadcastScore();
   /// Sends the streak, the score and the crowd.
   void SendResultMsg(GameplayOpcode opcode) const;
@@ -254,7 +250,6 @@ class Player : public Performer, public MsgSource {
   String mPlayerName;
   int mTrackNum = -1;
   bool mInCoda = false;
-  int mPollCount = 0;
   int mLastMultiplier = 1;  ///< As the track shows it.
   float mGhostScore = 0;
   int mBonusCount = 0;

@@ -23,8 +23,6 @@ namespace {
 /// The failure that is for good.
 constexpr int kLastFailure = 3;
 
-int TickAt(float ms) { return TruncateToInt(MsToTick(ms)); }
-
 bool AllLocalPlayersFailed() {
   return std::ranges::count(TheGame->GetActivePlayers(), kPlayerFailed, &Player::GetEnabledState) ==
          TheGame->NumLocalPlayers();
@@ -37,7 +35,7 @@ void Player::SetEnabledState(EnabledState state, int userNum) {
     if (state == kPlayerBeingSaved) mRemoteSavePending = true;
     return;
   }
-  const int tick = TickAt(GetSongMs());
+  const int tick = MsToTickI(GetSongMs());
   LocalSetEnabledState(state, tick, userNum);
   HandleType(Message("send_enabled_state", state, tick, userNum));
 }
@@ -99,7 +97,7 @@ void Player::DisablePlayer(int timesFailed) {
 void Player::OnBeingSaved(int saverNum) {
   Crowd().SetDisplayValue(mParams.saveLevel);
   mEnableMs = PollMs() + mParams.returnFromBrinkMs;
-  if (mTrackType != kTrackVocals) MissPhraseInProgressAt(TickAt(mEnableMs));
+  if (mTrackType != kTrackVocals) MissPhraseInProgressAt(MsToTickI(mEnableMs));
   if (DuviTrack* track = GetDuviTrack()) track->SavePlayer();
   HandleType(Message("save_player", saverNum));
 }
@@ -140,7 +138,7 @@ void Player::SinkCrowd() {
 EnabledState Player::GetEnabledStateAt(float ms) const {
   if (mEnabledState == kPlayerBeingSaved && ms >= mEnableMs) return kPlayerEnabled;
   if (mEnabledState == kPlayerDisconnected) return kPlayerDisconnected;
-  const int tick = TickAt(ms);
+  const int tick = MsToTickI(ms);
   const bool wasOut = std::ranges::any_of(mDisabledExtents, [&](const Failure& failure) {
     return failure.startTick <= tick && (!failure.endTick || tick < *failure.endTick);
   });

@@ -37,8 +37,7 @@ CrowdAudio::CrowdAudio()
   SetType(Symbol(TheGameConfig->GetVenueDir(TheGameConfig->GetVenue())));
   SetName("crowd_audio", ObjectDir::sMainDir);
   mEnabled = TypeDef() && SystemConfig("sound")->Find<bool>("crowd_audio") &&
-             TheGameMode->Property("crowd_audio").Bool() &&
-             !FindProperty("disable").value_or(0).Bool();
+             ModeHas("crowd_audio") && !FindProperty("disable").value_or(0).Bool();
   if (!mEnabled) return;
   TheGamePanel->AddSink(this);
   LoadLoops();

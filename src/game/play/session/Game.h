@@ -64,7 +64,6 @@ class Game : public Vtn::Object {
 
   float GetSongMs() const;
   const SongPos& GetSongPos() const { return mSongPos; }
-  bool IsRealtime() const { return mRealtime; }
   void SetRealtime(bool realtime);
   /// Starts the clock at `seconds`, which are negative for a count-in.
   void SetIntroRealTime(float seconds);

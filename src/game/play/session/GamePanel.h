@@ -44,8 +44,6 @@ class GamePanel : public HeldButtonPanel, public MsgSource {
   /// Has the session end the game on every console.
   void SetGameOver(bool won);
   ExcitementLevel GetCrowdExcitement() const { return mExcitement; }
-  /// Null unless scripts have loaded it.
-  CrowdAudio* GetCrowdAudio() const { return mCrowdAudio.get(); }
 
   /// Whether the game is to set the song clock.
   bool DrivesClock() const { return mDriveClock; }

@@ -63,7 +63,7 @@ void Game::ClearState() {
 }
 
 Symbol Game::GetSectionAtMs(float ms) const {
-  const int tick = TruncateToInt(MsToTick(ms));
+  const int tick = MsToTickI(ms);
   Symbol name;
   for (const PracticeSection& section : mSongDB->GetPracticeSections()) {
     name = section.name;

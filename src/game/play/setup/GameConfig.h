@@ -51,7 +51,6 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   float GetSongLimitMs() const { return mSongLimitMs; }
   int RandomSeed() const { return mRandomSeed; }
   void ChangeRandomSeed();
-  Symbol CoopIntroCategory() const { return mCoopIntroCategory; }
 
   // Slots and players
 
@@ -59,7 +58,6 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   /// Gives a slot to each user of the session who has none.
   void AutoAssignMissingSlots();
   void DisableAvailablePlayer(int userNum) { mUnavailablePlayer = userNum; }
-  int UnavailablePlayer() const { return mUnavailablePlayer; }
   // A number that no user has gives false or null.
   bool IsPlayerLocal(int userNum) const;
   Player* GetPlayer(int userNum) const;
@@ -104,7 +102,6 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   void GetSectionBounds(int section, float& startMs, float& endMs) const;
   void GetSectionBoundsTick(int section, int& startTick, int& endTick) const;
   int PracticeSpeed() const { return mPracticeSpeed; }
-  bool PracticeMode() const { return mPracticeMode; }
   bool WantCoda() const;
 
   // The session
@@ -112,7 +109,6 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   /// While it is active, users who leave keep their set-up.
   void SetActiveRoster(bool active);
   void SetJoiningAllowed(bool allowed);
-  bool IsJoiningAllowed() const { return mJoiningAllowed; }
   /// Whether a song is under way and it is for this console to end it.
   bool CanEndGame() const;
 

@@ -59,7 +59,7 @@ DataArray* GetAppropriatePrefabGroup(Symbol genre, Symbol decade, Rand random) {
 
 /// The saved band that the jukebox is to show, or null.
 const TourDuviLocal* JukeboxBand() {
-  if (!TheJukeboxPanel || !TheGameMode->Property("is_jukebox").Bool()) return nullptr;
+  if (!TheJukeboxPanel || !ModeHas("is_jukebox")) return nullptr;
   const Profile* profile = TheProfileMgr->GetSaveData(TheSessionMgr->GetLeaderUser());
   const int row = TheJukeboxPanel->GetDuvi();  // Row 0 stands for a random band.
   return profile && row > 0 ? profile->GetDuvi(row - 1) : nullptr;
@@ -166,7 +166,7 @@ class Casting {
 
   const GameConfig& mConfig;
   const bool mWorld;
-  const bool mCoop = TheGameMode->Property("is_duvi_arrangement").Bool();
+  const bool mCoop = ModeHas("is_duvi_arrangement");
   const DuviUserMgr::Users mParticipants = TheDuviUserMgr->GetParticipatingDuviUsers();
   Symbol mVocalGender;
   const DataArray* mGroup = nullptr;

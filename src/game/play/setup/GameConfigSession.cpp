@@ -174,9 +174,9 @@ bool GameConfig::CanEndGame() const {
 
 int GameConfig::GetNumPlayersAllowed() const { return TheGameMode->Property("max_players").Int(); }
 
-bool GameConfig::IsRanked() const { return TheGameMode->Property("ranked").Bool(); }
+bool GameConfig::IsRanked() const { return ModeHas("ranked"); }
 
-bool GameConfig::IsLocalNetwork() const { return TheGameMode->Property("local_network").Bool(); }
+bool GameConfig::IsLocalNetwork() const { return ModeHas("local_network"); }
 
 int GameConfig::PublicID() const { return kPublicID; }
 

@@ -13,6 +13,8 @@ void GameModeInit() { TheGameMode = new GameMode; }
 
 void GameModeTerminate() { delete std::exchange(TheGameMode, nullptr); }
 
+bool ModeHas(Symbol property) { return TheGameMode->Property(property).Bool(); }
+
 GameMode::GameMode() {
   SetName("gamemode", ObjectDir::sMainDir);
   SetMode("init");

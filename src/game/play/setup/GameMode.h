@@ -64,3 +64,6 @@ extern GameMode* TheGameMode;
 
 void GameModeInit();
 void GameModeTerminate();
+
+/// Whether the current mode sets the flag `property`.
+bool ModeHas(Symbol property);

@@ -85,7 +85,7 @@ void GemTrack::Poll(float ms) {
   Track::Poll(ms);
   if (!HasScene()) return;
   mGemManager->Poll(ms, mPlayerState);
-  LayOutTo(TruncateToInt(MsToTick(ms + kMsPerSecond * mDir->TopSeconds())));
+  LayOutTo(MsToTickI(ms + kMsPerSecond * mDir->TopSeconds()));
 }
 
 void GemTrack::Jump(float ms) {

@@ -25,7 +25,7 @@ float SecondsAt(int tick) { return TickToSeconds(static_cast<float>(tick)); }
 void GemTrack::RebuildBeats() {
   if (!mDir) return;
   const float bottom = TheTaskMgr->Seconds(TaskMgr::kVideoTime) + mDir->BottomSeconds();
-  mLastBeatTick = std::max(TruncateToInt(MsToTick(kMsPerSecond * bottom)), -1);
+  mLastBeatTick = std::max(MsToTickI(kMsPerSecond * bottom), -1);
 }
 
 void GemTrack::LayOutTo(int topTick) {

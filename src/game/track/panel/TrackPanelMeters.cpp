@@ -87,7 +87,7 @@ void TrackPanel::PollMeters(float ms) {
   for (BandDisplay& display : mDisplays) PollScoreboard(display);
   PollScoreDifference(ms);
   if (const Duvi* band = performer->GetDuvi()) mScene->SetMultiplier(band->EnergyMultiplier());
-  if (TheSongDB->IsInCoda(static_cast<int>(MsToTick(ms)))) PollCoda();
+  if (TheSongDB->IsInCoda(MsToTickI(ms))) PollCoda();
   mScene->SetCrowdRating(performer->Crowd().GetDisplayValue());
 }
 

@@ -62,10 +62,8 @@ class DuviTrack {
   void SetFailedFeedback(RndDir* scene);
   /// It is told "end_game_start_inst" and "end_game_end".
   void SetFinaleTarget(Vtn::Object* target) { mFinaleTarget = target; }
-  RndDir* PlayerIntro() const { return mPlayerIntro; }
   RndDir* PopupObject() const { return mPopupObject; }
   RndDir* PlayerFeedback() const { return mPlayerFeedback; }
-  RndDir* FailedFeedback() const { return mFailedFeedback; }
   DuviPowerMeter* GetPowerMeter() const { return mPowerMeter; }
   StreakMeter* GetStreakMeter() const { return mStreakMeter; }
 

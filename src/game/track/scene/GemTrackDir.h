@@ -43,7 +43,6 @@ class GemTrackDir : public TrackDir, public DuviTrack {
 
   /// It is the gem track `index`, counted from the left, of `count`.
   void SetPlace(int index, int count);
-  int GemTrackIndex() const { return mGemTrackIndex; }
   /// Tracks of all instruments.
   void SetPanelTrackCount(int count) { mPanelTrackCount = count; }
   void SetEffectSelector(RndDir* scene);

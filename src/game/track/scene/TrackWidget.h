@@ -47,7 +47,6 @@ class TrackWidget : public RndDrawable, public RndPollable {
   bool Prunable(const Transform& instance, float cutoff) const;
 
   /// How many of the meshes are drawn; negative for all.
-  int MaxMeshes() const { return mMaxMeshes; }
   void SetMaxMeshes(int count) { mMaxMeshes = count; }
 
  private:

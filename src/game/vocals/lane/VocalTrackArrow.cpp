@@ -37,7 +37,7 @@ void VocalTrack::UpdatePitchGuide(float ms) {
   mLane->SetFrameScore(speaking || aiming ? frame.score : 0);
   if (speaking || singing) MoveArrow(PitchToZ(frame.pitch, singing, aiming));
 
-  const float glow = frame.score + (InUnison(TruncateToInt(MsToTick(ms))) ? kUnisonGlowOffset : 0);
+  const float glow = frame.score + (InUnison(MsToTickI(ms)) ? kUnisonGlowOffset : 0);
   mLane->Pose("pitch_arrow.grp",
               aiming ? frame.targetPitch - frame.pitch : VocalTrackDir::kNoPitchError);
   mLane->Pose("phoneme.anim", speaking ? glow : kNoGlow);

@@ -21,8 +21,6 @@ constexpr float kShoutMarginMs = 0.2f;
 constexpr float kGemFadeMs = 500;
 constexpr float kQuickGemFadeMs = 100;
 
-int TickAt(float ms) { return TruncateToInt(MsToTick(ms)); }
-
 }  // namespace
 
 // Tambourine gems
@@ -39,7 +37,7 @@ void VocalTrack::MissTambourineGem(int index, bool playSound) {
 
 void VocalTrack::ScrollGems(Window shown) {
   const std::span<const int> ticks = mPlayer->TambourineGems();
-  for (const int end = CountBefore(ticks, TickAt(shown.endMs)); mCursors.gem < end;
+  for (const int end = CountBefore(ticks, MsToTickI(shown.endMs)); mCursors.gem < end;
        ++mCursors.gem) {
     mGems.NewGem(TickToMs(ticks[mCursors.gem]), mCursors.gem);
   }
@@ -53,8 +51,8 @@ void VocalTrack::PrepareTambourine() {
   };
 
   mGems.ReleaseGems();
-  const int end = CountBefore(ticks, TickAt(mPhrase.endMs));
-  for (int gem = CountBefore(ticks, TickAt(mPhrase.startMs)); gem < end; ++gem) add(gem);
+  const int end = CountBefore(ticks, MsToTickI(mPhrase.endMs));
+  for (int gem = CountBefore(ticks, MsToTickI(mPhrase.startMs)); gem < end; ++gem) add(gem);
 
   const VocalPhrase* next = NextPhrase();
   if (!next || end == std::ssize(ticks)) return;

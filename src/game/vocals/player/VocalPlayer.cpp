@@ -46,7 +46,7 @@ VocalPlayer::VocalPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int 
       mSong(MetaPerformer::Current()->Song()),
       mRules(VocalRules::Read(user->GetDifficulty())),
       mTuningOffset(-TheSongMgr->TuningOffset(mSong) / kCentsPerSemitone),
-      mSmoothUpdate(TheGameMode->Property("vocal_smooth_update").Bool()),
+      mSmoothUpdate(ModeHas("vocal_smooth_update")),
       mWeights(mRules.noteLengthFactor),
       mMatcher(mWeights, mRules.slopMs, mRules.pitchMargin),
       mScorer(user->GetDifficulty()),
@@ -193,7 +193,7 @@ void VocalPlayer::LocalSetEnabledState(EnabledState state, int tick, int userNum
   if (state == kPlayerBeingSaved) {
     ReturnAtNextPhrase();
   } else {
-    PhraseCapturer().Enabled(this, GetTrackNum(), TruncateToInt(MsToTick(GetSongMs())), enabled);
+    PhraseCapturer().Enabled(this, GetTrackNum(), MsToTickI(GetSongMs()), enabled);
   }
   Audio().SetVocalFailFader(enabled ? 0 : kSilentDb);
 }

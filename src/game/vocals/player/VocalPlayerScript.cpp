@@ -70,7 +70,7 @@ void VocalPlayer::OnButtonDown(const ButtonDownMsg& msg) {
     if (VocalTrackDir* lane = Lane()) lane->OnMsg(msg);
   } else if (mButtonsEnabled && HasGemToJudge()) {
     const float ms = TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond;
-    TambourineSwing(TruncateToInt(MsToTick(ms + TheProfileMgr->GetSyncOffset(PadNum()))));
+    TambourineSwing(MsToTickI(ms + TheProfileMgr->GetSyncOffset(PadNum())));
   }
 }
 

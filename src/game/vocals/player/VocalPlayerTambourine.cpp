@@ -21,8 +21,6 @@ constexpr int kFullPercentage = 100;
 /// A singer who lets this many gems pass is told what they are.
 constexpr int kPassedGemsForHelp = 8;
 
-int TickAt(float ms) { return TruncateToInt(MsToTick(ms)); }
-
 SoloAward AwardFor(int percentage) { return TheScoring->GetSoloAward(percentage, "tambourine"); }
 
 }  // namespace
@@ -125,11 +123,11 @@ void VocalPlayer::CheckWiiTambourine(float ms) {
   const int shake = GetAccelerationByUser(UserNum());
   const bool shaken =
       mMotionStrikes.Feed(shake > rules.minAcceleration ? static_cast<float>(shake) : 0);
-  const int micTick = TickAt(ms - rules.micLagMs);
+  const int micTick = MsToTickI(ms - rules.micLagMs);
   if (mMicStrikes.Feed(mFrame.energy)) {
     TambourineSwing(micTick);
   } else if (shaken) {
-    TambourineSwing(TickAt(ms - rules.motionLagMs));
+    TambourineSwing(MsToTickI(ms - rules.motionLagMs));
   }
   if (!HasGemToJudge()) return;
 
@@ -143,7 +141,7 @@ void VocalPlayer::CheckWiiTambourine(float ms) {
 }
 
 void VocalPlayer::CheckRemoteTambourine(float ms) {
-  if (TickAt(ms) > TambourineGems()[mNextGem]) ShowGemResult(mSucceeding, false);
+  if (MsToTickI(ms) > TambourineGems()[mNextGem]) ShowGemResult(mSucceeding, false);
 }
 
 void VocalPlayer::TambourineSwing(int tick) {

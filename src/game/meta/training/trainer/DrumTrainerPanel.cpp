@@ -205,7 +205,7 @@ int DrumTrainerPanel::GetHorizonBeatTick() const {
 }
 
 int DrumTrainerPanel::BottomTick() const {
-  return CurrentTick() + TruncateToInt(MsToTick(TrackScene().BottomSeconds() * kMsPerSecond));
+  return CurrentTick() + MsToTickI(TrackScene().BottomSeconds() * kMsPerSecond);
 }
 
 /// The first bar line that is out of sight, and leaves a bar for the count-in.
