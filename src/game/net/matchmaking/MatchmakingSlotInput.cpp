@@ -18,6 +18,7 @@
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/NetSync.h"
 #include "game/play/setup/GameConfig.h"
+#include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUserMgr.h"
 
 using enum MatchmakingSlot::Option;
