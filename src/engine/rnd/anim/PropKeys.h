@@ -1,7 +1,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "engine/math/Color.h"
+#include "engine/math/Quat.h"
 #include "engine/rnd/anim/RefKeys.h"
 
 class RndTransformable;
@@ -69,7 +72,17 @@ class PropKeys {
   virtual Keys<Vtn::Quat>* AsQuatKeys() { return nullptr; }
   virtual Keys<Vector3>* AsVector3Keys() { return nullptr; }
 
+  // The value at a frame. A track of another type answers a neutral one, or none.
+  virtual std::optional<float> FloatAt(float) const { return 0.0f; }
+  virtual std::optional<Vtn::Color> ColorAt(float) const { return kBlack; }
+  virtual Vtn::Object* ObjectAt(float) const { return nullptr; }
+  virtual bool BoolAt(float) const { return false; }
+  virtual std::optional<Vtn::Quat> QuatAt(float) const { return std::nullopt; }
+  virtual std::optional<Vector3> Vector3At(float) const { return std::nullopt; }
+
  protected:
+  static constexpr Vtn::Color kBlack{0, 0, 0, 1};
+
   PropKeys(AnimKeysType type, Vtn::Object* owner, Vtn::Object* target);
 
   Vtn::Object* Owner() const { return mTarget.RefOwner(); }

@@ -3,8 +3,6 @@
 // The tracks of a property animator, one class for each type of value. A value query gives nothing
 // where the keys and the interpolation define none, and the track then writes nothing.
 
-#include <optional>
-
 #include "engine/os/MathStream.h"
 #include "engine/rnd/anim/PropKeys.h"
 
@@ -63,7 +61,7 @@ class FloatKeys final : public ValuePropKeys<float> {
  public:
   FloatKeys(Vtn::Object* owner, Vtn::Object* target) : ValuePropKeys(kFloat, owner, target) {}
 
-  std::optional<float> FloatAt(float frame) const;
+  std::optional<float> FloatAt(float frame) const override;
   void SetToCurrentVal(int index) override;
   Keys<float>* AsFloatKeys() override { return &mKeys; }
 
@@ -77,13 +75,11 @@ class ColorKeys final : public ValuePropKeys<Vtn::Color> {
  public:
   ColorKeys(Vtn::Object* owner, Vtn::Object* target) : ValuePropKeys(kColor, owner, target) {}
 
-  std::optional<Vtn::Color> ColorAt(float frame) const;
+  std::optional<Vtn::Color> ColorAt(float frame) const override;
   void SetToCurrentVal(int index) override;
   Keys<Vtn::Color>* AsColorKeys() override { return &mKeys; }
 
  private:
-  static constexpr Vtn::Color kBlack{0, 0, 0, 1};
-
   void Apply(float frame) override;
   int AddPlaceholder(float frame) override { return mKeys.Add(kBlack, frame, false); }
 };
@@ -93,7 +89,7 @@ class BoolKeys final : public ValuePropKeys<bool> {
  public:
   BoolKeys(Vtn::Object* owner, Vtn::Object* target) : ValuePropKeys(kBool, owner, target) {}
 
-  bool BoolAt(float frame) const;
+  bool BoolAt(float frame) const override;
   void SetToCurrentVal(int index) override;
   Keys<bool>* AsBoolKeys() override { return &mKeys; }
 
@@ -107,7 +103,7 @@ class QuatKeys final : public ValuePropKeys<Vtn::Quat> {
  public:
   QuatKeys(Vtn::Object* owner, Vtn::Object* target) : ValuePropKeys(kQuat, owner, target) {}
 
-  std::optional<Vtn::Quat> QuatAt(float frame) const;
+  std::optional<Vtn::Quat> QuatAt(float frame) const override;
   void SetToCurrentVal(int index) override;
   Keys<Vtn::Quat>* AsQuatKeys() override { return &mKeys; }
 
@@ -121,7 +117,7 @@ class Vector3Keys final : public ValuePropKeys<Vector3> {
  public:
   Vector3Keys(Vtn::Object* owner, Vtn::Object* target) : ValuePropKeys(kVector3, owner, target) {}
 
-  std::optional<Vector3> Vector3At(float frame) const;
+  std::optional<Vector3> Vector3At(float frame) const override;
   void SetToCurrentVal(int index) override;
   Keys<Vector3>* AsVector3Keys() override { return &mKeys; }
 
@@ -136,7 +132,7 @@ class ObjectKeys final : public TypedPropKeys<ObjKeys> {
   ObjectKeys(Vtn::Object* owner, Vtn::Object* target)
       : TypedPropKeys(kObject, owner, target, ObjKeys(owner)) {}
 
-  Vtn::Object* ObjectAt(float frame) const;
+  Vtn::Object* ObjectAt(float frame) const override;
   void SetToCurrentVal(int index) override;
   void Save(BinStream& out) const override;
   ObjKeys* AsObjectKeys() override { return &mKeys; }

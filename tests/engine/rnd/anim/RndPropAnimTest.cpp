@@ -133,6 +133,18 @@ TEST_F(PropAnimTest, ATrackSavesItsKeys) {
   EXPECT_TRUE(std::ranges::equal(saved.Bytes(), expected.Bytes()));
 }
 
+TEST_F(PropAnimTest, ATrackAnswersValuesOfItsOwnTypeAndNeutralOnesOfOthers) {
+  RndPropAnim& anim = LoadTracks(R"((float "box" x (keys (8 0) (4 10)))
+                                    (object "box" y (keys ("joint" 0))))");
+  const PropKeys& numbers = *anim.GetKeys(&Object("box"), Data("x"));
+  const PropKeys& objects = *anim.GetKeys(&Object("box"), Data("y"));
+  EXPECT_EQ(numbers.FloatAt(5), 6);
+  EXPECT_EQ(objects.ObjectAt(5), &Object("joint"));
+  EXPECT_EQ(numbers.ObjectAt(5), nullptr);
+  EXPECT_EQ(objects.FloatAt(5), 0);
+  EXPECT_EQ(objects.ColorAt(5), (Vtn::Color{0, 0, 0, 1}));
+}
+
 TEST_F(PropAnimTest, ReadsRevision7) {
   LoadScene(R"((Object "box")
       (PropAnim "anim" (with_layout (revision 7) (base Object) (base Anim) (int 1) (int 2) (int 2)
