@@ -6,6 +6,7 @@
 #include "engine/system/Locale.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/meta/save/SaveScreen.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/online/gateway/OrbhallGateway.h"
 #include "game/online/leaderboards/LeaderboardsMgr.h"
@@ -182,6 +183,23 @@ TEST_F(Leaderboards, TheSaveScreenShowsWhatTheServiceHasNotAccepted) {
   EXPECT_TRUE(Owner().GetDuvi(0)->IsNameUnchecked());
   EXPECT_FALSE(Owner().GetDuvi(1)->IsNameUnchecked());
   EXPECT_FALSE(Owner().IsUnsaved());
+}
+
+TEST_F(Leaderboards, TheSaveScreenDoesNotLeaveInTheMiddleOfAnUpload) {
+  Start();
+  Arrive(kTrackDrum);
+  LocalBackEnd backEnd;
+  LogIn();
+  Owner().AddNewDuvi(std::make_unique<TourDuviLocal>("Fine"));
+  const auto& screen = *ObjectDir::sMainDir->Find<SaveScreen>("save_screen");
+  Script(MakeString("{save_screen saveload_init %d} {ui push_screen save_screen}",
+                    SaveScreen::kUploadAndSave));
+  ASSERT_TRUE(RunUntil([&] { return screen.GetState() == SaveScreen::kUploading; }));
+  backEnd.Kill();
+  Script("{ui pop_screen}");
+  RunSeconds(1);
+  EXPECT_EQ(screen.GetState(), SaveScreen::kExiting);
+  EXPECT_TRUE(RunUntil([&] { return screen.GetState() == SaveScreen::kIdle; }));
 }
 
 }  // namespace

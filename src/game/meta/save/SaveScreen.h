@@ -147,6 +147,7 @@ class SaveScreen : public DuviScreen {
   std::vector<Profile*> mProfilesToUpload;
   std::vector<DataArrayPtr> mUploadErrors;  ///< Each is (code name).
   int mErrorIndex = 0;
+  bool mAwaitingUpload = false;  ///< The screen does not leave before the answer.
 
   bool mFirstDone = true;
   bool mAutosaveWarningShown = false;

@@ -222,9 +222,11 @@ void SaveScreen::PollState() {
       if (mStateTimer.Ms() >= kMinSavingMs) SetState(StateAfterSaving(mResult));
       break;
     case kAbort:
-      return SetState(kDone);
+      if (!mAwaitingUpload) SetState(kDone);
+      break;
     case kExiting:
-      return SetState(kIdle);
+      if (!mAwaitingUpload) SetState(kIdle);
+      break;
     default:
       break;
   }

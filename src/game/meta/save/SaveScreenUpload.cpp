@@ -16,10 +16,12 @@ void SaveScreen::BeginUpload() {
 void SaveScreen::UploadNextProfile() {
   Profile* profile = mProfilesToUpload.front();
   mProfilesToUpload.erase(mProfilesToUpload.begin());
+  mAwaitingUpload = true;
   TheEntityUploader->UpdateFromProfile(profile, this);
 }
 
 bool SaveScreen::OnUploadAnswer(const OrbhallOpCompleteMsg& answer) {
+  mAwaitingUpload = false;
   if (mState != kUploading) return true;
   mUploadErrors.clear();
   if (answer.CallerValue().Type() == kDataArray) {
