@@ -16,6 +16,7 @@ constexpr char kUsage[] = R"(Usage: duvi [OPTION]...
   --user_folder FOLDER   keep saves and songs there
   --config FILE          another top configuration file
   --define NAME[=VALUE]  define a script macro
+  --profile              print how long each song takes to load
   --seed NUMBER          make the random numbers repeatable
   --offscreen            draw into memory, without a window
   --frames COUNT         exit after so many frames

@@ -4,6 +4,7 @@
 
 #include "engine/system/DataArray.h"
 #include "engine/system/Debug.h"
+#include "engine/system/Options.h"
 
 constinit std::vector<BudgetTimer> AutoTimer::sTimers;
 
@@ -39,5 +40,5 @@ BudgetTimer* AutoTimer::GetTimer(Symbol name) {
 void Profiler::Stop() {
   if (!mTimer.Running()) return;
   mTimer.Stop();
-  Log("%s: %.1f ms\n", mName, mTimer.Ms());
+  if (OptionBool("profile", false)) Log("%s: %.1f ms\n", mName, mTimer.Ms());
 }

@@ -40,7 +40,7 @@ class AutoTimer {
   Timer* mTimer = nullptr;
 };
 
-/// Measures something long, such as loading a song, and logs how long it took.
+/// Measures something long, such as loading a song; the option "profile" logs how long it took.
 class Profiler {
  public:
   explicit Profiler(Symbol name) : mName(name) {}

@@ -79,6 +79,7 @@ GamePanel::~GamePanel() {
 
 void GamePanel::Load() {
   mReplay = mFailureReported = false;
+  mLoadProfiler.Start();
   HeldButtonPanel::Load();
   const String bank = TheSongMgr->Bank(MetaPerformer::Current()->Song());
   if (!bank.empty()) mBank.LoadFile(FilePath(".", bank), true);
@@ -140,6 +141,7 @@ void GamePanel::Unload() {
 void GamePanel::Enter() {
   TheTaskMgr->ClearTasks();
   HeldButtonPanel::Enter();
+  mLoadProfiler.Stop();
   Reset();
   SetPaused(false);
   DuviCamShot::mShotLOD = TheDuviUserMgr->GetNumParticipants() > kMaxTracksAtFullDetail;

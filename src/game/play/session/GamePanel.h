@@ -4,6 +4,7 @@
 
 #include "engine/obj/MsgSource.h"
 #include "engine/obj/ObjDirPtr.h"
+#include "engine/system/AutoTimer.h"
 #include "game/meta/shell/HeldButtonPanel.h"
 #include "game/play/scoring/CrowdRating.h"
 #include "game/play/scoring/Scoring.h"
@@ -76,6 +77,7 @@ class GamePanel : public HeldButtonPanel, public MsgSource {
   std::unique_ptr<CrowdAudio> mCrowdAudio;
   ObjPtr<Vtn::Object> mIntroShot{this};
   ClockSmoother mClock;
+  Profiler mLoadProfiler{"game_panel_load"};
   GameState mGameState = kGameLoaded;
   GameResult mResult = kGameRestart;
   ExcitementLevel mExcitement = kNumExcitements;
