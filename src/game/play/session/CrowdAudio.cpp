@@ -130,6 +130,7 @@ void CrowdAudio::TurnOff() {
 
 void CrowdAudio::OnIntro() {
   mGameOver = false;
+  HandleType(Message("want_intro"));  // Whatever it answers, there is no stream to play.
   mWantOutroDuck = HandleType(Message("want_outro_duck")).Bool();
   mLoopStart.reset();
   mWaitingForMusic = true;

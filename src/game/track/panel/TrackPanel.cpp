@@ -128,6 +128,7 @@ void TrackPanel::BindTrack(Track& track, int index) {
 void TrackPanel::Unload() {
   mDisplays.clear();
   for (const auto& track : mTracks) track->Unload();
+  if (mScene) mScene->SetProperty("gem_tracks", 0);
   CleanUpTracks();
   mScene = nullptr;
   mHasReset = false;
