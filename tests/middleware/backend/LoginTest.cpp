@@ -193,5 +193,30 @@ TEST_F(LoginTest, UnknownUserCreatesItsAccountOnceAsTheGuest) {
   EXPECT_EQ(LogOut(), kSuccess);
 }
 
+TEST_F(LoginTest, TheGuestSendsEachOperationAsItsOwnMethod) {
+  using enum GuestOperation::FuncType;
+  uint32_t id = 0;
+  const auto perform = [&](GuestOperation::FuncType type) {
+    CallContext call;
+    call.InitiateCall();
+    Scheduler::GetInstance()->Queue(MakeRef<JobCreateAccount>(
+        call.GetID(), "guest-secret", kHost, Port(), NewAccount{"cat", "cat-secret", 32, ""},
+        GuestOperation{type, std::make_unique<Data>(), std::make_unique<Data>(), &id}));
+    return Await(call);
+  };
+  EXPECT_EQ(perform(kCustomCreateAccount), 0x80010002u);
+
+  // Only a plain creation would take these four bytes for a refusal.
+  mBackEnd.creationResult = qResult(0x80030068);
+  const std::pair<GuestOperation::FuncType, uint8_t> methods[] = {
+      {kCreateAccountWithCustomData, 21}, {kChangePasswordByGuest, 24}, {kCustomCreateAccount, 26}};
+  for (const auto& [type, method] : methods) {
+    EXPECT_EQ(perform(type), kSuccess);
+    EXPECT_EQ(mBackEnd.requests.back().at(9), method);
+    EXPECT_EQ(mBackEnd.CountConnections(), 0u);
+  }
+  EXPECT_EQ(id, 0x80030068u);
+}
+
 }  // namespace
 }  // namespace Dideze

@@ -1,18 +1,20 @@
 #include "middleware/backend/login/JobCreateAccount.h"
 
 #include "middleware/backend/accounts/AccountManagementClient.h"
+#include "middleware/backend/client/BackEndResult.h"
 #include "middleware/backend/login/BackEndServices.h"
 #include "middleware/core/Scheduler.h"
 
 namespace Dideze {
 
 JobCreateAccount::JobCreateAccount(uint32_t callID, const String& guestPassword, const String& host,
-                                   uint16_t port, NewAccount account)
+                                   uint16_t port, NewAccount account, GuestOperation operation)
     : BackEndJob("JobCreateAccount", callID),
       mGuestPassword(guestPassword),
       mHost(host),
       mPort(port),
       mAccount(std::move(account)),
+      mOperation(std::move(operation)),
       mGuest(std::make_unique<Selvane>()),
       mClient(std::make_unique<AccountManagementClient>()) {
   SetStep(&JobCreateAccount::LoginGuest);
@@ -34,13 +36,32 @@ void JobCreateAccount::CreateAccount() {
   mClient->Bind(mGuestCredentials);
   mCall.Reset();
   mCall.SetDeadline(Time::ConvertTimeoutToDeadline(BackEndServices::kDefaultLoginTimeoutMs));
-  mClient->CreateAccount(&mCall, &mCreationResult, mAccount.name, mAccount.password, mAccount.value,
-                         mAccount.email);
-  AwaitCall(&mCall, &JobCreateAccount::ProcessCreateAccountResult);
+  if (StartOperation()) return AwaitCall(&mCall, &JobCreateAccount::ProcessCreateAccountResult);
+  mCreationResult = Result::kCallInitiationFailure;
+  mClient.reset();
+  SetStep(&JobCreateAccount::LogoutGuest);
+}
+
+bool JobCreateAccount::StartOperation() {
+  const auto& [name, password, value, email] = mAccount;
+  switch (mOperation.type) {
+    case GuestOperation::kCreateAccount:
+      return mClient->CreateAccount(&mCall, &mCreationResult, name, password, value, email);
+    case GuestOperation::kCreateAccountWithCustomData:
+      return mClient->CreateAccount(&mCall, name, password, value, email, mOperation.firstData,
+                                    mOperation.secondData);
+    case GuestOperation::kChangePasswordByGuest:
+      return mClient->ChangePassword(&mCall, name, email, password);
+    case GuestOperation::kCustomCreateAccount:
+      return mClient->CustomCreateAccount(&mCall, name, password, value, email,
+                                          mOperation.firstData, &mCustomID);
+  }
+  return false;
 }
 
 void JobCreateAccount::ProcessCreateAccountResult() {
   if (mCall.GetState() != CallContext::CallSuccess) mCreationResult = mCall.GetOutcome();
+  if (mCreationResult && mOperation.customID && FindCaller()) *mOperation.customID = mCustomID;
   mClient.reset();
   SetStep(&JobCreateAccount::LogoutGuest);
 }

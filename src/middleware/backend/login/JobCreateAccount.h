@@ -4,6 +4,7 @@
 
 #include "middleware/backend/accounts/AccountManagementCommand.h"
 #include "middleware/backend/client/SandboxConnectionInfo.h"
+#include "middleware/backend/data/Data.h"
 #include "middleware/backend/login/BackEndJob.h"
 #include "middleware/rmc/ProtocolCallContext.h"
 
@@ -21,11 +22,27 @@ struct NewAccount {
   String email;
 };
 
-/// Creates an account from a session of its own, as the back end's guest. Held by the scheduler.
+/// What the guest asks the account service to do with a NewAccount.
+struct GuestOperation {
+  enum FuncType {
+    kCreateAccount,
+    kCreateAccountWithCustomData,  ///< sends both data objects
+    kChangePasswordByGuest,
+    kCustomCreateAccount,  ///< sends the first, and is answered with an id
+  };
+
+  FuncType type = kCreateAccount;
+  DataHolder firstData{};
+  DataHolder secondData{};
+  uint32_t* customID = nullptr;  ///< Written only while the caller still waits.
+};
+
+/// Creates an account or changes its password from a session of its own, as the back end's guest.
+/// Held by the scheduler.
 class JobCreateAccount : public BackEndJob {
  public:
   JobCreateAccount(uint32_t callID, const String& guestPassword, const String& host, uint16_t port,
-                   NewAccount account);
+                   NewAccount account, GuestOperation operation = {});
   ~JobCreateAccount() override;
 
  private:
@@ -36,16 +53,20 @@ class JobCreateAccount : public BackEndJob {
   void LogoutGuest();
   void ProcessLogoutGuestResult();
 
+  bool StartOperation();
+
   String mGuestPassword;
   String mHost;
   uint16_t mPort;
   NewAccount mAccount;
+  GuestOperation mOperation;
 
   std::unique_ptr<Selvane> mGuest;
   Credentials* mGuestCredentials = nullptr;
   std::unique_ptr<AccountManagementClient> mClient;
   ProtocolCallContext mCall;
-  qResult mCreationResult;
+  qResult mCreationResult = Result::kSuccess;
+  uint32_t mCustomID = 0;
 };
 
 /// Creates an account as the guest of the production environment.

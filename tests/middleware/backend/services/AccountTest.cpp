@@ -1,6 +1,8 @@
 #include "middleware/backend/accounts/AccountManagementClient.h"
+#include "middleware/backend/accounts/JobManageAccount.h"
 #include "middleware/backend/client/BackEndResult.h"
 #include "middleware/backend/services/ServiceTest.h"
+#include "middleware/core/Scheduler.h"
 
 namespace Dideze {
 namespace {
@@ -64,13 +66,25 @@ TEST_F(AccountTest, TheOwnersOwnChangesHaveTheirWireForm) {
   AccountManagementProtocolClient protocol;
   Broker().RegisterProtocol(&protocol);
   protocol.SetOutgoingConnection(mConnection);
+  const auto start = [&](JobManageAccount::Request request) {
+    mContext.InitiateCall();
+    Scheduler::GetInstance()->Queue(
+        MakeRef<JobManageAccount>(mContext.GetID(), "pw", std::move(request), nullptr));
+    return true;
+  };
   bool done = false;
+  const auto change = [&](ProtocolCallContext* call, const String& key) {
+    return protocol.CallChangePassword(call, &done, key);
+  };
+  const auto update = [&](ProtocolCallContext* call, const String& key) {
+    return protocol.CallUpdateAccount(call, key, "e", MakeScore(1), MakeScore(2));
+  };
   ExpectCalls({
-      {[&] { return protocol.CallChangePassword(&mContext, &done, "k"); }, 25, 4, Text("k"), {1}},
-      {[&] { return protocol.CallUpdateAccount(&mContext, "k", "e", MakeScore(1), MakeScore(2)); },
+      {[&] { return start(change); }, 25, 4, kKey, {1}},
+      {[&] { return start(update); },
        25,
        23,
-       Text("k") + Text("e") + Held("Score", U32(1)) + Held("Score", U32(2)),
+       kKey + Text("e") + Held("Score", U32(1)) + Held("Score", U32(2)),
        {}},
   });
   EXPECT_TRUE(done);
