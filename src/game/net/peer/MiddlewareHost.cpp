@@ -67,6 +67,14 @@ void ConfigurePorts() {
   if (port > 0 && port <= UINT16_MAX) Dideze::RootTransport::s_uiWellKnownPortNumber = port;
 }
 
+// The game finds its sessions through the back end, so it opens this port only when told to.
+void ConfigureDiscovery(const DataArray* config) {
+  const int port = config->FindOr("discovery_port", 0);
+  const bool enabled = port > 0 && port <= UINT16_MAX;
+  Dideze::LANSessionDiscovery::s_bEnabled = enabled;
+  if (enabled) Dideze::LANSessionDiscovery::s_ui16DefaultPort = port;
+}
+
 void ConfigureTimeouts(const DataArray* config) {
   Dideze::RootTransport::s_uiDefaultConnectionTimeout = config->Find<int>("connection_timeout");
   Dideze::Stream::GetSettings(Dideze::StreamType::Replication)
@@ -85,9 +93,8 @@ MiddlewareHost::MiddlewareHost() {
   Dideze::EventLog::GetInstance()->SetLogLevel(Dideze::EventLog::Warning);
   Dideze::Core::s_bUsesThreads = false;
   Dideze::Network::UseCompressionAlgorithm(Dideze::Network::LZo);
-  // Sessions are found through the back end.
-  Dideze::LANSessionDiscovery::s_bEnabled = false;
   ConfigurePorts();
+  ConfigureDiscovery(SystemConfig("net", "session"));
   mResources = std::make_unique<Resources>();
   ConfigureTimeouts(SystemConfig("net", "session"));
   Dideze::CodecManager::s_oInstance.RegisterCodec(kVoiceCodecID, &mResources->codec);

@@ -1,8 +1,10 @@
 #include <filesystem>
 
+#include "engine/system/SystemConfig.h"
 #include "game/net/search/NetSearchResult.h"
 #include "game/net/session/SessionTest.h"
 #include "platform/machine/Clock.h"
+#include "platform/net/NativeSocket.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -88,6 +90,22 @@ TEST_F(LocalSessionTest, ADisconnectedSessionKeepsItsPlayersAndCanHostThemAgain)
   EXPECT_EQ(Script("{session num_players}"), 1);
   RunUntil([] { return !TheNetSession->Disabled(); });
   PlaySong();
+}
+
+TEST_F(NetTest, ListensForSearchesOnTheConfiguredPort) {
+  const auto tryPort = [](uint16_t port) {
+    platform::NativeSocket socket;
+    socket.Open(platform::NativeSocket::Kind::Datagram);
+    return socket.Bind(port) ? socket.BoundPort() : 0;
+  };
+  const int port = tryPort(0);
+  SystemConfig("net", "session", "discovery_port")->Node(1) = port;
+  {
+    const PlainGame game;
+    TheNetSession->Reset(0, false);
+    EXPECT_EQ(tryPort(port), 0);
+  }
+  EXPECT_EQ(tryPort(port), port);
 }
 
 TEST_F(LocalSessionTest, ASessionThatIsGivenUpIsNeverReportedReady) {
