@@ -86,12 +86,20 @@ void ClientProtocol::ProcessResponse(Message& response, EndPoint* caller) {
 }
 
 qResult ClientProtocol::ExtractCallSpecificResults(Message& response,
-                                                   const ProtocolCallContext& context) {
+                                                   const ProtocolCallContext& context) const {
   const uint32_t methodID = ExtractMethodID(response);
   if (response.HasError()) return Result::kBufferOverflow;
   if (methodID != context.GetMethodID() + kResponseBit) return Result::kNotImplemented;
-  context.ReadResults(response);
+  if (HoldsDeclaredResults(response, context.GetMethodID())) context.ReadResults(response);
   return response.GetLastError();
+}
+
+bool ClientProtocol::HoldsDeclaredResults(Message& response, uint32_t methodID) const {
+  const auto declared = mDeclaredResults.find(methodID);
+  if (declared == mDeclaredResults.end()) return true;
+  const uint32_t start = response.GetPosition();
+  declared->second(response);
+  return !response.HasError() && response.SetPosition(start);
 }
 
 }  // namespace Dideze

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "middleware/rmc/Protocol.h"
 #include "middleware/rmc/ProtocolCallContext.h"
 #include "middleware/rmc/Signature.h"
@@ -34,11 +36,28 @@ class ClientProtocol : public Protocol {
   /// `response` stands after its protocol byte; `caller` is null for the loop-back.
   void ProcessResponse(Message& response, EndPoint* caller);
 
+ protected:
+  /// For the methods that have no stub. An answer to one of them must hold these results, of which
+  /// a caller takes as many as it likes.
+  template <class... Results>
+  void DeclareResults(std::initializer_list<uint32_t> methodIDs) {
+    for (const uint32_t id : methodIDs) mDeclaredResults[id] = &SkipResults<Results...>;
+  }
+
  private:
+  template <class... Results>
+  static void SkipResults(Message& response) {
+    std::apply([&](auto&&... results) { ExtractValues(response, results...); },
+               std::tuple<Results...>{});
+  }
+
   bool MakeCall(ProtocolCallContext* context, uint32_t methodID,
                 const std::function<ResultReader(Message&)>& addArguments);
   bool SendOverLocalLoopback(ProtocolCallContext& context, Message& request);
-  static qResult ExtractCallSpecificResults(Message& response, const ProtocolCallContext& context);
+  qResult ExtractCallSpecificResults(Message& response, const ProtocolCallContext& context) const;
+  bool HoldsDeclaredResults(Message& response, uint32_t methodID) const;
+
+  std::map<uint32_t, void (*)(Message&)> mDeclaredResults;
 };
 
 }  // namespace Dideze

@@ -30,6 +30,13 @@ class QKDaziClient : public ServiceProtocol<ClientProtocol, 107> {
   using PlayerIDs = qList<uint32_t>;
   using Rows = qList<QKDaziBattleRow>;
 
+  QKDaziClient() {
+    DeclareResults<QKDaziBattleResultsByDuviInfo>({kGetClosedBattleResultsByDuvi});
+    DeclareResults<qList<QKDaziCityWithBattle>>({kGetCitiesWithOpenBattles});
+    DeclareResults<String>({kGetDailyNewsCookies, kUnitTestDazi});
+    DeclareResults<qList<QKDaziNewsItem>>({kGetBattleNews});
+  }
+
   bool CallGetBattleById(ProtocolCallContext* context, uint32_t battleID, const String& language,
                          QKDaziBattleDetails* details) {
     return Call(context, kGetBattleById, battleID, language, details);

@@ -23,6 +23,12 @@ class QKEntitiesClient : public ServiceProtocol<ClientProtocol, 102> {
     kGetPresenceInfo,
   };
 
+  QKEntitiesClient() {
+    DeclareResults<String>({kUpdatePlayer});
+    DeclareResults<QKCharacter, DateTime, DateTime>({kGetChar});
+    DeclareResults<uint32_t>({kUpdateDuviSecData});
+  }
+
   bool CallUpdateCharacter(ProtocolCallContext* context, const QKGuid& guid,
                            const QKCharacter& character, int8_t mode, int8_t* code,
                            uint32_t* number) {

@@ -26,11 +26,19 @@ class QKLeaderboardsClient : public ServiceProtocol<ClientProtocol, 104> {
     kGetDuviFansByDuvi,
     kGetDuviFansByRankRange,
     kGetDuviFansByFriends,
+    kGetSkillByPlayer,
+    kGetSkillByRankRange,
+    kGetSkillByFriends,
   };
 
   using Friends = qList<QKPlatformGuid>;
   using SoloRows = qList<QKSoloResults>;
   using DuviRows = qList<QKDuviResults>;
+
+  QKLeaderboardsClient() {
+    DeclareResults<qList<QKSkillResults>>(
+        {kGetSkillByPlayer, kGetSkillByRankRange, kGetSkillByFriends});
+  }
 
   bool CallGetSoloHighScoresByPlayer(ProtocolCallContext* context, uint32_t playerID, int8_t role,
                                      const String& song, int16_t count, int16_t reserved,

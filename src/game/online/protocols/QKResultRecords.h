@@ -33,4 +33,17 @@ struct QKDuviResults {
                                       &Self::m_uiRank, &Self::m_uiScore};
 };
 
+/// The game shows no board of skill.
+struct QKSkillResults {
+  String m_strName;
+  uint64_t m_ui64Id = 0;
+  uint32_t m_uiValue0 = 0;
+  uint32_t m_uiValue1 = 0;
+  uint32_t m_uiValue2 = 0;
+
+  using Self = QKSkillResults;
+  static constexpr std::tuple kFields{&Self::m_strName, &Self::m_ui64Id, &Self::m_uiValue0,
+                                      &Self::m_uiValue1, &Self::m_uiValue2};
+};
+
 }  // namespace Dideze

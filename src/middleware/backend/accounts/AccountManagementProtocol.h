@@ -41,6 +41,8 @@ class AccountManagementProtocolClient : public ServiceProtocol<ClientProtocol, 2
     kCustomCreateAccount = 26,
   };
 
+  AccountManagementProtocolClient();
+
   bool CallCreateAccount(ProtocolCallContext* context, qResult* result, const String& name,
                          const String& key, uint32_t value, const String& email) {
     return Call(context, kCreateAccount, result, name, key, value, email);

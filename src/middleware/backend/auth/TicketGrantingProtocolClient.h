@@ -15,6 +15,8 @@ class TicketGrantingProtocolClient : public ClientProtocol {
 
   TicketGrantingProtocolClient() : ClientProtocol(RegisterWithBroker) {
     SetProtocolID(kProtocolID);
+    DeclareResults<uint32_t>({4});
+    DeclareResults<String>({5});
   }
 
   /// `response` is sealed with the principal's key.

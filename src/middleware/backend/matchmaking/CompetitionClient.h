@@ -26,7 +26,14 @@ struct Ranking : GatheringKind<Ranking, Competition> {
 };
 
 /// No request of the competition service is in use.
-using CompetitionProtocolClient = ServiceProtocol<ClientProtocol, 26>;
+class CompetitionProtocolClient : public ServiceProtocol<ClientProtocol, 26> {
+ public:
+  CompetitionProtocolClient() {
+    DeclareResults<bool>({1, 2});
+    DeclareResults<bool, qList<uint32_t>>({3});
+    DeclareResults<qList<String>>({4});
+  }
+};
 
 /// Lets matchmaking recognise the competition kinds. Owned by the host.
 class CompetitionClient : public ServiceClient {

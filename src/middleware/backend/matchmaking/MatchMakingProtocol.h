@@ -20,6 +20,8 @@ class MatchMakingProtocolClient : public ServiceProtocol<ClientProtocol, 21> {
     kUpdateSessionHost = 40,
   };
 
+  MatchMakingProtocolClient();
+
   bool CallRegisterGathering(ProtocolCallContext* context, uint32_t* id,
                              const GatheringHolder& gathering) {
     return Call(context, kRegisterGathering, id, gathering);
@@ -55,6 +57,9 @@ class MatchMakingProtocolClient : public ServiceProtocol<ClientProtocol, 21> {
 };
 
 /// The service's extension, of which no request is in use.
-using MatchMakingProtocolExtClient = ServiceProtocol<ClientProtocol, 50>;
+class MatchMakingProtocolExtClient : public ServiceProtocol<ClientProtocol, 50> {
+ public:
+  MatchMakingProtocolExtClient();
+};
 
 }  // namespace Dideze

@@ -50,6 +50,12 @@ class MessagingProtocolClient : public ServiceProtocol<ClientProtocol, 23> {
  public:
   enum Method : uint32_t { kGetMessagesHeaders = 3, kRetrieveMessages = 5, kDeleteMessages = 6 };
 
+  MessagingProtocolClient() {
+    DeclareResults<DataHolder, qList<uint32_t>>({1});
+    DeclareResults<uint32_t>({2, 7});
+    DeclareResults<qList<DataHolder>>({4});
+  }
+
   bool CallGetMessagesHeaders(ProtocolCallContext* context, const MessageRecipient& recipient,
                               const ResultRange& range, qList<UserMessage>* headers) {
     return Call(context, kGetMessagesHeaders, recipient, range, headers);

@@ -28,6 +28,11 @@ class FriendsProtocolClient : public ServiceProtocol<ClientProtocol, 20> {
     kGetDetailedList = 10,
   };
 
+  FriendsProtocolClient() {
+    DeclareResults<bool>({2, 5, 6, 8});
+    DeclareResults<qList<uint32_t>>({9});
+  }
+
   bool CallAddFriend(ProtocolCallContext* context, bool* done, uint32_t principalID,
                      uint32_t detail, const String& message) {
     return Call(context, kAddFriend, done, principalID, detail, message);

@@ -7,7 +7,16 @@
 namespace Dideze {
 
 /// No request of the persistent store is in use.
-using PersistentStoreProtocolClient = ServiceProtocol<ClientProtocol, 24>;
+class PersistentStoreProtocolClient : public ServiceProtocol<ClientProtocol, 24> {
+ public:
+  PersistentStoreProtocolClient() {
+    DeclareResults<qList<String>>({1});
+    DeclareResults<bool>({2, 3});
+    DeclareResults<bool, Buffer>({4});
+    DeclareResults<DataHolder>({6});
+    DeclareResults<qList<DataHolder>>({7});
+  }
+};
 
 /// The client of the back end's persistent store. Owned by the host.
 class PersistentStoreClient : public ServiceClient {
