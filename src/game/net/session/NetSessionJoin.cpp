@@ -28,6 +28,7 @@ bool NetSession::Join(NetSearchResult* result) {
   mJobs.CancelJob(mPeerJob);
   mPeers.reset();
   mPeers = std::make_unique<DidezeSession>(false);
+  TheSyncStore->DropHeld();
   mState = kJoining;
   mJoinTarget = result->Data();
   return true;

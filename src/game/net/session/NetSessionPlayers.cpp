@@ -13,6 +13,7 @@
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
+#include "game/net/sync/SyncStore.h"
 
 bool NetSession::IsPlayerIdInList(int player) const {
   return std::ranges::count(mPlayers, player) > 0;
@@ -152,6 +153,7 @@ void NetSession::OnMsg(const NewPlayerMsg& msg) {
   }
   AddRemoteToSession(user);
   Notify(NewRemotePlayerMsg(msg.player));
+  TheSyncStore->Release(user.MachineID());
 }
 
 // Changes

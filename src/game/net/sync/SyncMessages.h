@@ -13,6 +13,8 @@ struct SyncObjMsg : NetMessage {
   bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
   void Print(TextStream& out) const override;
+  /// Loads the state into the object, whoever has sent it.
+  void Apply() const;
 
   String tag;
   uint32_t mask = 0;

@@ -45,3 +45,18 @@ void SyncStore::SyncAllPlayers() {
     if (object->HasSyncPermission()) object->SetSyncDirty(Synchronizable::kSyncAll);
   }
 }
+
+void SyncStore::Hold(uint32_t machine, const SyncObjMsg& msg) {
+  // A newcomer sends each object that it owns once or twice. A stranger might never stop.
+  constexpr size_t kMaxHeld = 16;
+  std::vector<SyncObjMsg>& held = mHeld[machine];
+  if (held.size() < kMaxHeld) held.push_back(msg);
+}
+
+void SyncStore::Release(uint32_t machine) {
+  const auto held = mHeld.extract(machine);
+  if (!held) return;
+  for (const SyncObjMsg& msg : held.mapped()) msg.Apply();
+}
+
+void SyncStore::DropHeld() { mHeld.clear(); }

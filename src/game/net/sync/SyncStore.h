@@ -1,9 +1,12 @@
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <string_view>
 #include <vector>
 
 class Synchronizable;
+struct SyncObjMsg;
 
 /// The published Synchronizable objects, in the order of their publication. Owned by Net; it does
 /// not own them.
@@ -24,7 +27,14 @@ class SyncStore {
   void SyncPlayer(int player);
   void SyncAllPlayers();
 
+  /// Keeps the state that a machine has sent ahead of the host's word that it has joined.
+  void Hold(uint32_t machine, const SyncObjMsg& msg);
+  /// That word has come.
+  void Release(uint32_t machine);
+  void DropHeld();
+
  private:
+  std::map<uint32_t, std::vector<SyncObjMsg>> mHeld;  ///< By machine.
   std::vector<Synchronizable*> mObjects;
 };
 

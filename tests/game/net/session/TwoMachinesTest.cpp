@@ -5,6 +5,7 @@
 #include "game/net/session/SessionMessages.h"
 #include "game/net/support/NetTest.h"
 #include "game/net/support/PlainGame.h"
+#include "game/net/sync/SyncMessages.h"
 #include "middleware/core/CallContext.h"
 #include "middleware/replication/ObjDupProtocol.h"
 #include "middleware/session/Session.h"
@@ -136,6 +137,20 @@ TEST_F(TwoMachinesTest, AGuestObeysOnlyTheHostAndOnlyAboutSeats) {
   EXPECT_TRUE(IsDropped(host, PlayerLeftMsg(1)));
   EXPECT_TRUE(IsDropped(host, AddPlayerResponseMsg(3, 4)));
   EXPECT_FALSE(IsDropped(host, PlayerLeftMsg(0)));
+}
+
+TEST_F(TwoMachinesTest, AThirdMachinesStateCountsOnlyOnceTheHostHasAnnouncedIt) {
+  JoinAndSettle();
+  SessionSettings& settings = TheNetSession->Settings();
+  SyncObjMsg opening(settings, Synchronizable::kSyncAll);
+  opening.data.back() = true;
+  Receive(kPeer, opening);
+  EXPECT_FALSE(settings.IsPublic());
+
+  User newcomer(3);
+  newcomer.SetMachineID(kPeer);
+  Receive(DidezeSession::HostMachine(), NewPlayerMsg(newcomer));
+  EXPECT_TRUE(settings.IsPublic());
 }
 
 TEST_F(TwoMachinesTest, AnAnswerWithoutASeatForEverybodyFailsTheJoin) {
