@@ -219,13 +219,17 @@ void ObjDupProtocol::ProcessBundleMessage(Message& bundle) {
   }
 }
 
+// Anyone who connects may ask, and the URLs are kept and sent to all who ask later.
 void ObjDupProtocol::ProcessGetParticipantsRequest(Message& request) {
+  constexpr uint32_t kMaxURLBytes = 16 * 1024;
+  if (request.GetRemaining() > kMaxURLBytes) return;
   EndPoint* endPoint = request.GetSourceEndPoint();
   qList<StationURL> urls;
   if (!endPoint || !endPoint->PeerIsConnected() || !ExtractValues(request, urls)) return;
   const bool allowed = Session::JoinIsAllowed();
   const auto response = CreateMessage(GET_PARTICIPANTS_RESPONSE, allowed);
   if (allowed) {
+    mParticipants.RemovePretendantURL(endPoint);
     mParticipants.PrepareParticipantsMessage(*response);
     mParticipants.AddPretendantURL(endPoint, std::move(urls));
   }

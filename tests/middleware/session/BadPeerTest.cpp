@@ -117,11 +117,16 @@ class BadPeer : public StationsTest {
   }
 
   /// Has a station outside the session connect under that name. Leaves it the end point.
-  bool Intrude(StationProcess& stranger, uint16_t port, DOHandle name, DOHandle target = {}) {
+  bool Intrude(StationProcess& stranger, uint16_t port, DOHandle name, DOHandle target = {},
+               EndPointEventHandler* listener = nullptr) {
     stranger.Run([=] {
       ObjDupProtocol::GetInstance()->ListenOnAnyPort();
       StationURL url = URLOf(port);
       StationConnectionManager::CompleteURL(&url);
+      if (listener) {
+        const StreamTable& streams = StationConnectionManager::GetInstance()->GetStreamTable();
+        streams.FindStream(url)->OpenEndPoint(url)->RegisterEventHandler(listener);
+      }
       Message data;
       AddValues(data, name, target);
       StationConnectionManager::GetInstance()->ConnectImpl(&Pending(), data.GetBuffer(), nullptr,
@@ -166,6 +171,48 @@ TEST_F(BadPeer, ASecondClockDoesNotReplaceTheSessions) {
   for (int station = 0; station < 2; ++station) {
     EXPECT_GT(At(station).Run([] { return SessionClock::GetTime().Millis(); }), 500u);
   }
+}
+
+TEST_F(BadPeer, ASecondSessionIsNotTaken) {
+  At(2).Run([rogue = mCast.rogue] {
+    Message datasets;
+    Session& session = *Session::GetInstance();
+    session.GetDOClass()->SpecificAddDSToDiscoveryMessage(session, *Station::GetLocalInstance(),
+                                                          datasets);
+    const auto creation = Make(DOPROTOCOL);
+    DOProtocolClient::CreateDuplica_PrepareRequest(*creation, {Session::s_uiClassID, DOID{99}},
+                                                   rogue, MasterVersion(2), *datasets.GetBuffer());
+    SendToPeers(*creation);
+  });
+  ExpectNothingToChange();
+}
+
+TEST_F(BadPeer, AStrangerLeavesOneShortListOfURLsAtMost) {
+  static size_t sLongestAnswer = 0;
+  struct Listener : EndPointEventHandler {
+    void Receive(EndPoint*, Buffer* answer) override {
+      sLongestAnswer = std::max<size_t>(sLongestAnswer, answer->GetContentSize());
+    }
+    void FaultDetection(EndPoint*, uint32_t) override {}
+    void PeerDisconnected(EndPoint*) override {}
+  };
+  AllowWarnings();
+  std::array strangers{&Start(), &Start()};
+  for (StationProcess* stranger : strangers) {
+    static Listener sListener;
+    ASSERT_TRUE(Intrude(*stranger, PortOf(At(0)), {}, {}, &sListener));
+    stranger->Run([] {
+      for (const int count : {10, 10, 10, 1, 1000}) {
+        qList<StationURL> urls;
+        urls.resize(count, URLOf(1));
+        ObjDupProtocol::Send(sIntrusion, *Make(GET_PARTICIPANTS_REQUEST, urls),
+                             EndPoint::kReliable);
+      }
+    });
+    Wait(1000);
+  }
+  const size_t longest = strangers[1]->Run([] { return sLongestAnswer; });
+  EXPECT_TRUE(longest > 30 && longest < 200) << longest << " bytes are not one URL";
 }
 
 TEST_F(BadPeer, ABundleThatNoStationWouldMakeIsDropped) {

@@ -109,6 +109,8 @@ bool DOProtocolServer::CreateDuplicaImpl(DOHandle handle, const MasterStationRef
   if (DOCore::GetInstance()->HasStartedTermination()) return false;
   if (handle.GetDOID() == DOID{0} || !master.GetHandle().IsA(StationBase::s_uiClassID))
     return false;
+  // A second session would take the place of the first in what this station tells others.
+  if (handle.IsA(g_hdoSession.GetDOClassID()) && handle != g_hdoSession) return false;
   Message discovery(&datasets);
   const DORef object(handle);
   return object ? RenewDuplica(*object, master, discovery) : AddDuplica(handle, master, discovery);
