@@ -4,9 +4,11 @@
 
 #include "engine/math/SongTime.h"
 #include "engine/synth/SynthWii.h"
+#include "engine/synth/sequence/Sequence.h"
 #include "engine/world/lighting/Rocket.h"
 #include "engine/world/lighting/WorldFireworks.h"
 #include "engine/world/venue/WorldDir.h"
+#include "game/play/player/Player.h"
 #include "platform/audio/Mixer.h"
 #include "support/play/PlayTest.h"
 
@@ -114,6 +116,35 @@ TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
   ASSERT_TRUE(Script("{game lost}").Bool());
   EXPECT_THAT(Light(), StartsWith("danger"));
   DrawnScreenshot("venue/danger");
+}
+
+TEST_F(VenueTest, TheCameraGoesToAMemberWhoFails) {
+  Form({{kTrackGuitar}, {kTrackBass}});
+  Begin("papersatellites");
+  Band()[1].SetIdle(true);
+  ASSERT_TRUE(Band().RunUntil([] { return PlayerOf(1).GetEnabledState() == kPlayerFailed; }));
+  Band().RunFrame();
+  EXPECT_THAT(Shot(), StartsWith("bass"));
+}
+
+// Code looks these up by name, and says nothing if they are not there.
+TEST_F(VenueTest, FreeStrokesPassedGemsTheCrowdsMoodsAndRocketsHaveSounds) {
+  const auto isHeard = [this](const char* name) {
+    const Sequence* sound = TheSynth->Find<Sequence>(name);
+    return sound && Band().RunUntil([&] { return !sound->Instances().empty(); });
+  };
+  Form({{kTrackDrum}});
+  Begin("papersatellites");
+  Band()[0].SetIdle(true);
+  Band().RunToMs(500);
+  Band()[0].Swing(1);
+  for (const char* name : {"snare.cue", "miss_whoosh", "crowd_dnto_poor"}) {
+    ASSERT_TRUE(isHeard(name)) << name;
+  }
+  Band()[0].SetIdle(false);
+  EXPECT_TRUE(isHeard("crowd_upto_peak"));
+  Script("{$world fireworks}");
+  EXPECT_TRUE(isHeard("rocket_launch.cue") && isHeard("rocket_burst.cue"));
 }
 
 TEST_F(VenueTest, TheCrowdIsHeardBehindASilentSong) {

@@ -42,9 +42,12 @@ DataArrayPtr AudioBlock(const String& root, const std::vector<Stem>& stems) {
     if (IsPlayed(stem.instrument)) tracks->Append(DataArray::Of({stem.instrument, channels}));
   }
   const auto entry = [](Symbol key, const DataNode& value) { return DataArray::Of({key, value}); };
+  // With no sounds of the song's own listed, fills are played on the game's kit.
+  const DataArrayPtr fillSounds = entry("seqs", DataArray::New());
   return DataArray::Of({Symbol("song"), entry("name", root), entry("midi_file", root + ".mid"),
                         entry("tracks", tracks), entry("pans", pans),
-                        entry("vols", DataArray::New(pans->Size())), entry("cores", cores)});
+                        entry("vols", DataArray::New(pans->Size())), entry("cores", cores),
+                        entry("drum_solo", fillSounds)});
 }
 
 void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& stems) {
