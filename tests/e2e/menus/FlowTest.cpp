@@ -253,6 +253,23 @@ TEST_F(Menus, APadPulledInMidSongPausesItUntilItIsBack) {
   PlayUntil("results_screen");
 }
 
+TEST_F(Menus, AMicrophonePulledInMidSongPausesItButNeedNotComeBack) {
+  Start();
+  Bot& singer = Arrive(kTrackVocals);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  RunSeconds(5);
+  ASSERT_EQ(Screen(), "game_screen");
+  singer.UnplugMicrophone();
+  RunSeconds(1);
+  EXPECT_EQ(Screen(), "pause_screen");
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "mic_lost");
+  Look("mic_lost");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  PlayUntil("game_screen");
+}
+
 TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   mUserFolder.Write("packs/torn/songs/songs.dta", R"(
     (torn (format 2) (name "Torn") (artist "Nobody") (master 1) (genre rock) (year_released 2026)

@@ -31,6 +31,11 @@ Bot::Bot(TrackType part) : mPart(part), mPad(ControllerFor(part)) {
 
 Bot::~Bot() = default;
 
+void Bot::UnplugMicrophone() {
+  mIdle = true;
+  mSinger.reset();
+}
+
 void Bot::SetIdle(bool idle) {
   mIdle = idle;
   if (mSinger) mSinger->Rest();

@@ -21,6 +21,8 @@ class Bot {
   VirtualPad& Pad() { return mPad; }
   /// Only a singer has one.
   Singer& Voice() { return *mSinger; }
+  /// The singer is idle from then on.
+  void UnplugMicrophone();
   /// Lets the gems go by whose index `skips` accepts.
   void Skip(std::function<bool(int gem)> skips) { mSkips = std::move(skips); }
   /// An idle bot leaves its controller to the test.
