@@ -2,6 +2,8 @@
 #include <cstdio>
 
 #include "app/App.h"
+#include "engine/system/Debug.h"
+#include "middleware/base/Log.h"
 
 namespace {
 
@@ -20,16 +22,25 @@ constexpr char kUsage[] = R"(Usage: duvi [OPTION]...
   --seed NUMBER          make the random numbers repeatable
   --offscreen            draw into memory, without a window
   --frames COUNT         exit after so many frames
+  --verbose              print warnings, such as why a song pack is left out
 )";
+
+/// They are for those who work on the game or its data.
+void SilenceDiagnostics() {
+  SetWarningHandler([](std::string_view) {});
+  Dideze::EventLog::GetInstance()->SetDevice(nullptr);
+  Dideze::TraceLog::GetInstance()->SetDevice(nullptr);
+}
 
 }  // namespace
 
 int main(int argc, char** argv) {
   const std::vector<std::string> arguments(argv + 1, argv + argc);
-  if (std::find(arguments.begin(), arguments.end(), "--help") != arguments.end()) {
+  if (std::ranges::count(arguments, "--help")) {
     std::fputs(kUsage, stdout);
     return 0;
   }
+  if (!std::ranges::count(arguments, "--verbose")) SilenceDiagnostics();
   App app({.arguments = arguments});
   app.Run();
   return 0;

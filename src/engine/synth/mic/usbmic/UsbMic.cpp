@@ -5,6 +5,7 @@
 
 #include "engine/synth/mic/usbmic/Device.h"
 #include "engine/system/Debug.h"
+#include "engine/system/Options.h"
 
 using namespace usbmic;
 
@@ -59,7 +60,9 @@ bool IsSupported(const micOpenParam& params) {
 
 int micInit(AllocFunc alloc, FreeFunc free) {
   if (sLibrary) return kAlreadyInitialized;
-  Log("%s, built on %s at %s\n", "usbmic V1.02.000", "Aug 13 2007", "15:22:25");
+  if (OptionBool("verbose")) {
+    Log("%s, built on %s at %s\n", "usbmic V1.02.000", "Aug 13 2007", "15:22:25");
+  }
   if (!alloc || !free) return kBadArgument;
   sLibrary = new Library{.allocator = {alloc, free}};
   return kOk;
