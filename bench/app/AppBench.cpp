@@ -5,25 +5,17 @@
 
 #include <optional>
 
-#include "app/App.h"
 #include "bench/support/AllocationCounter.h"
+#include "bench/support/Offscreen.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Memory.h"
 #include "engine/ui/UIManager.h"
 #include "game/play/session/GamePanel.h"
-#include "platform/machine/Clock.h"
-#include "support/TempFolder.h"
 #include "support/play/BotBand.h"
 
 namespace {
 
 constexpr int kIterations = 5;
-
-SystemOptions Offscreen(const TempFolder& userFolder) {
-  platform::Clock::SetStepped(true);
-  return {
-      .arguments = {"--offscreen", "--fast"}, .userFolder = userFolder.Path(), .useDevices = false};
-}
 
 void StartToMenu(benchmark::State& state) {
   const TempFolder userFolder;

@@ -1,4 +1,4 @@
-#include "bench/render/RenderRig.h"
+#include "bench/engine/rnd/RenderRig.h"
 
 #include <epoxy/gl.h>
 

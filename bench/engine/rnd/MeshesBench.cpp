@@ -4,7 +4,7 @@
 
 #include <cstddef>
 
-#include "bench/render/RenderRig.h"
+#include "bench/engine/rnd/RenderRig.h"
 #include "bench/support/AllocationCounter.h"
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/rnd/scene/RndCam.h"

@@ -2,15 +2,13 @@
 
 #include <chrono>
 
-#include "app/App.h"
+#include "bench/support/Offscreen.h"
 #include "engine/obj/Message.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/Rnd.h"
 #include "engine/system/Debug.h"
 #include "engine/world/venue/WorldDir.h"
 #include "mkdisc/shapes/ShapeReader.h"
-#include "platform/machine/Clock.h"
-#include "support/TempFolder.h"
 #include "support/scene/SceneFixture.h"
 
 namespace {
@@ -47,11 +45,8 @@ constexpr char kVenue[] = R"(
 /// Polling and drawing one whole picture of the venue, which a game spreads over two frames. The
 /// window is tiny, so that a software renderer has next to no pixels to fill.
 void Frame(benchmark::State& state) {
-  platform::Clock::SetStepped(true);
   const TempFolder userFolder;
-  const App app({.arguments = {"--offscreen", "--fast", "--width", "32", "--height", "18"},
-                 .userFolder = userFolder.Path(),
-                 .useDevices = false});
+  const App app(TinyOffscreen(userFolder));
   SceneFixture scenes;
   scenes.Writer().AddHook("Mesh.shape", mkdisc::SetMeshShape);
   const std::unique_ptr<WorldDir> venue = scenes.Load<WorldDir>(kVenue);

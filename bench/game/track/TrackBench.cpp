@@ -2,26 +2,20 @@
 
 #include <chrono>
 
-#include "app/App.h"
+#include "bench/support/Offscreen.h"
 #include "engine/rnd/Rnd.h"
 #include "engine/system/Debug.h"
 #include "game/track/panel/TrackPanel.h"
-#include "platform/machine/Clock.h"
-#include "support/TempFolder.h"
 #include "support/play/BotBand.h"
 
 namespace {
 
 constexpr int kFrames = 10 * App::kFramesPerSecond;
 
-/// Polling and drawing the tracks of a full band on expert, from that second of a song on. The
-/// window is tiny, so that a software renderer has next to no pixels to fill.
+/// Polling and drawing the tracks of a full band on expert, from that second of a song on.
 void FourPlayerFrame(benchmark::State& state) {
-  platform::Clock::SetStepped(true);
   const TempFolder userFolder;
-  App app({.arguments = {"--offscreen", "--fast", "--width", "32", "--height", "18"},
-           .userFolder = userFolder.Path(),
-           .useDevices = false});
+  App app(TinyOffscreen(userFolder));
   app.SetDrawing(false);
   BotBand band(app, {{kTrackGuitar}, {kTrackBass}, {kTrackDrum}, {kTrackVocals}});
   if (!band.Start("ironweather")) Fatal("The song does not start");

@@ -2,13 +2,12 @@
 
 #include <chrono>
 
-#include "app/App.h"
+#include "bench/support/Offscreen.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/Debug.h"
 #include "game/play/session/GamePanel.h"
 #include "platform/machine/Clock.h"
-#include "support/TempFolder.h"
 #include "support/play/BotBand.h"
 
 namespace {
@@ -18,11 +17,8 @@ constexpr int kFrames = 60 * App::kFramesPerSecond;
 
 /// Judging and scoring a frame of a full band on expert, without the mixing and the drawing.
 void FourPlayerFrame(benchmark::State& state) {
-  platform::Clock::SetStepped(true);
   const TempFolder userFolder;
-  App app({.arguments = {"--offscreen", "--fast"},
-           .userFolder = userFolder.Path(),
-           .useDevices = false});
+  App app(Offscreen(userFolder));
   app.SetDrawing(false);
   BotBand band(app, {{kTrackGuitar}, {kTrackBass}, {kTrackDrum}, {kTrackVocals}});
   if (!band.Start("ironweather")) Fatal("The song does not start");

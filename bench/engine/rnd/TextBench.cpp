@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "bench/render/RenderRig.h"
+#include "bench/engine/rnd/RenderRig.h"
 #include "bench/support/AllocationCounter.h"
 #include "engine/obj/DirLoader.h"
 #include "engine/obj/ObjectDir.h"

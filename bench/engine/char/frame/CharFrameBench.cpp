@@ -1,8 +1,8 @@
 #include <benchmark/benchmark.h>
 #include <epoxy/gl.h>
 
-#include "app/App.h"
 #include "bench/support/AllocationCounter.h"
+#include "bench/support/Offscreen.h"
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/load/LoadMgr.h"
@@ -12,8 +12,6 @@
 #include "engine/system/ScopedValue.h"
 #include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
-#include "platform/machine/Clock.h"
-#include "support/TempFolder.h"
 
 namespace {
 
@@ -35,11 +33,8 @@ CompositeCharacter* LoadPlayer(int slot, ControllerType controller) {
 /// Clips, IK, eyes, hair, skinning and the drawing calls of a band. The graphics driver receives
 /// the vertices but draws no triangles, since a software driver would do that on this thread.
 void FourCharacterFrame(benchmark::State& state) {
-  platform::Clock::SetStepped(true);
   const TempFolder userFolder;
-  const App app({.arguments = {"--offscreen", "--fast"},
-                 .userFolder = userFolder.Path(),
-                 .useDevices = false});
+  const App app(Offscreen(userFolder));
   const std::array band{LoadPlayer(0, kControllerGuitar), LoadPlayer(1, kControllerVocals),
                         LoadPlayer(2, kControllerDrum), LoadPlayer(3, kControllerGuitar)};
 
