@@ -8,11 +8,6 @@ namespace {
 
 class Bands : public MenuTest {
  protected:
-  static Profile& Owner() { return *TheProfileMgr->GetProfileFromPad(0); }
-
-  void Keys(std::initializer_list<std::string_view> names) {
-    for (const std::string_view name : names) Key(name);
-  }
   /// With the proposed name and the second logo. Ends in the band's menu.
   void FoundByPad() {
     Choose({"main_band", "main_bands"});

@@ -35,7 +35,7 @@ class Battles : public MenuTest {
   void TearDown() override { mBackEnd.reset(); }
 
   static TourDuviLocal& FoundBand() {
-    Profile& owner = *TheProfileMgr->GetProfileFromPad(0);
+    Profile& owner = Owner();
     owner.AddNewDuvi(std::make_unique<TourDuviLocal>("The Testers", "neonvale"));
     TheTour->ChooseDuvi(owner.GetDuvi(0));
     return *owner.GetDuvi(0);
@@ -200,8 +200,7 @@ TEST_F(Battles, ALongRankingIsFetchedAsItScrollsAndKeepsItsPlaceOverAProfile) {
 
 TEST_F(Battles, TheNewsTellsOnceWhoHasPassedTheBand) {
   ASSERT_NO_FATAL_FAILURE(GoToList());
-  TheProfileMgr->GetProfileFromPad(0)->SetPendingBattleScore(1, 20'000, 4,
-                                                             Tour::ChosenDuvi()->Guid());
+  Owner().SetPendingBattleScore(1, 20'000, 4, Tour::ChosenDuvi()->Guid());
   ASSERT_TRUE(RunUntil([&] { return ServersBattle(1).NumRanked() == 6; }));
   RunSeconds(1);
   ServersBattle(1).Record({{1, 1, 1, 1}, "Upstarts", "", 0, 30'000, 4, {}});

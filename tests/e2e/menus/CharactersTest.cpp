@@ -17,7 +17,6 @@ namespace {
 
 class Characters : public MenuTest {
  protected:
-  static Profile& Owner() { return *TheProfileMgr->GetProfileFromPad(0); }
   static TourCharLocal& Own() { return *Owner().GetAllChars().front(); }
 
   /// What the first user's loaded character has on.
@@ -33,9 +32,6 @@ class Characters : public MenuTest {
     RunFrames(6);
     Game().SetDrawing(false);
     Screenshot(MakeString("menus/%s", name));
-  }
-  void Keys(std::initializer_list<std::string_view> names) {
-    for (const std::string_view name : names) Key(name);
   }
   /// Moves down the open list.
   void TryOn(Symbol outfit) {

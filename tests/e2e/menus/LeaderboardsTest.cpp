@@ -19,8 +19,6 @@ constexpr int8_t kDrumRole = 3;
 
 class Leaderboards : public MenuTest {
  protected:
-  static Profile& Owner() { return *TheProfileMgr->GetProfileFromPad(0); }
-
   void LogIn() {
     UseOwnPorts();
     Script("{platform_mgr connect}");

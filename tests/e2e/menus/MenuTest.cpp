@@ -5,6 +5,7 @@
 #include "engine/ui/UIPanel.h"
 #include "engine/ui/UIScreen.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "game/meta/profile/ProfileMgr.h"
 #include "game/play/users/DuviUserMgr.h"
 #include "platform/input/VirtualDevice.h"
 
@@ -43,6 +44,10 @@ void MenuTest::Key(std::string_view name) {
     RunFrames(1);
   }
   Settle();
+}
+
+void MenuTest::Keys(std::initializer_list<std::string_view> names) {
+  for (const std::string_view name : names) Key(name);
 }
 
 void MenuTest::Press(VirtualPad& pad, std::initializer_list<JoypadButton> buttons) {
@@ -105,6 +110,8 @@ void MenuTest::PlayUntil(std::string_view screen, float maxSeconds) {
   };
   ASSERT_TRUE(RunUntil(playFrame, maxSeconds)) << "Still on " << Screen();
 }
+
+Profile& MenuTest::Owner() { return *TheProfileMgr->GetProfileFromPad(0); }
 
 String MenuTest::Screen() { return TheUI->CurrentScreen() ? TheUI->CurrentScreen()->Name() : ""; }
 

@@ -5,6 +5,8 @@
 #include "e2e/harness/AppTest.h"
 #include "support/play/Bot.h"
 
+class Profile;
+
 /// The game, worked only by its buttons: from the keyboard, or by players who each bring a
 /// controller and play the songs on it. Frames are drawn only when they are looked at.
 class MenuTest : public AppTest {
@@ -14,8 +16,9 @@ class MenuTest : public AppTest {
   /// The users are numbered in the order in which they arrive.
   Bot& Arrive(TrackType part);
 
-  /// These two wait until the screen that follows takes input.
+  /// These wait until the screen that follows takes input.
   void Key(std::string_view name);
+  void Keys(std::initializer_list<std::string_view> names);
   void Press(VirtualPad& pad, std::initializer_list<JoypadButton> buttons);
   void Settle();
   /// Moves to the row with each token in turn and confirms it, on the first player's pad or else
@@ -28,6 +31,8 @@ class MenuTest : public AppTest {
   /// The players play until that screen is up.
   void PlayUntil(std::string_view screen, float maxSeconds = 200);
 
+  /// The machine's one profile.
+  static Profile& Owner();
   static String Screen();
   /// The text of a label in the scene of the screen's focus panel, such as "card0/name.lbl".
   static String Text(std::string_view label);

@@ -30,8 +30,7 @@ TEST_F(Saving, AScoreAndAnOptionAreThereAfterARestart) {
 
   Restart();
   EXPECT_EQ(Screen(), "title_screen");
-  EXPECT_EQ(TheProfileMgr->GetProfileFromPad(0)->GetSongHighScore("papersatellites", kTrackNone),
-            score);
+  EXPECT_EQ(Owner().GetSongHighScore("papersatellites", kTrackNone), score);
   EXPECT_EQ(Script("{profile_mgr get_crowd_volume}").Int(), 3);
 }
 
@@ -91,7 +90,7 @@ TEST_F(Saving, AManualSaveAsksBeforeItReplacesAndAManualLoadBeforeItDiscards) {
     Settle();
   };
   Restart();
-  Profile& profile = *TheProfileMgr->GetProfileFromPad(0);
+  Profile& profile = Owner();
   profile.RecordHighScore("slowneon", 3, 100);
   run(SaveScreen::kManualSave);
   EXPECT_EQ(Text("title.lbl"), Localize("save_exists_title"));
@@ -122,7 +121,7 @@ TEST_F(Saving, TheControllerThatADialogIsLockedToIsAskedForWhenItGoes) {
 
 TEST_F(Saving, APressThatBringsALoadOnCountsOnceTheLoadIsOver) {
   Restart();
-  TheProfileMgr->GetProfileFromPad(0)->SetSaveState(kSaveStateNone);
+  Owner().SetSaveState(kSaveStateNone);
   Script("{title_screen profile_activated_msg 0 0 kPadGreen kActionConfirm}");
   ASSERT_TRUE(RunUntil([] { return Screen() == "save_screen"; }));
   EXPECT_TRUE(RunUntil([] { return Screen() == "main_screen"; }));

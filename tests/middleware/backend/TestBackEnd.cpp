@@ -9,14 +9,6 @@ namespace {
 constexpr uint16_t kPort = 20'000;
 constexpr uint8_t kRequestBit = 0x80;
 
-template <class... Values>
-Bytes Encoded(const Values&... values) {
-  Message message;
-  AddValues(message, values...);
-  const Bytes framed = BytesOf(*message.GetBuffer());
-  return {framed.begin() + sizeof(uint32_t), framed.end()};
-}
-
 Bytes OpenNext(ByteStream& in, const Key& key) {
   Buffer plain;
   KerberosEncryption::Decrypt(Buffer(in.ExtractView(in.Get<uint32_t>())), &plain, key);
@@ -24,21 +16,6 @@ Bytes OpenNext(ByteStream& in, const Key& key) {
 }
 
 }  // namespace
-
-Bytes operator+(Bytes a, const Bytes& b) {
-  for (const uint8_t byte : b) a.push_back(byte);
-  return a;
-}
-
-Bytes U32(uint32_t value) {
-  return {uint8_t(value), uint8_t(value >> 8), uint8_t(value >> 16), uint8_t(value >> 24)};
-}
-
-Bytes Counted(const Bytes& bytes) { return U32(bytes.size()) + bytes; }
-
-Bytes Text(std::string_view text) {
-  return Bytes{uint8_t(text.size() + 1), 0} + Bytes(text.begin(), text.end()) + Bytes{0};
-}
 
 Bytes Sealed(const Bytes& plain, const Key& key) {
   Buffer sealed;

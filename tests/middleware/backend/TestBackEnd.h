@@ -5,7 +5,7 @@
 #include "backend/BackEndServer.h"
 #include "middleware/backend/client/ConnectionData.h"
 #include "middleware/backend/client/StreamManager.h"
-#include "middleware/support/MiddlewareTest.h"
+#include "middleware/support/Wire.h"
 
 namespace Dideze {
 
@@ -48,11 +48,5 @@ class TestBackEnd : public BackEndServer {
 };
 
 Bytes Sealed(const Bytes& plain, const Key& key);
-
-/// Spells out wire bytes.
-Bytes operator+(Bytes a, const Bytes& b);
-Bytes U32(uint32_t value);
-Bytes Counted(const Bytes& bytes);
-Bytes Text(std::string_view text);
 
 }  // namespace Dideze

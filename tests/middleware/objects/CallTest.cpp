@@ -19,10 +19,10 @@ class CallTest : public ObjectTest {
 TEST_F(CallTest, ACallReachesTheMasterAndBringsBackItsResult) {
   mContext.SetFlag(Call::ToMaster);
   ASSERT_TRUE(Raise(DuplicaLamp()));
-  EXPECT_THAT(TakeSent(kPeer), ElementsAre(Wire(MessageType::RMC_CALL, uint16_t{1}, 0x400u, kLocal,
-                                                kRemoteLamp, uint16_t{8}, uint8_t{3})));
+  EXPECT_THAT(TakeSent(kPeer), ElementsAre(Encoded(MessageType::RMC_CALL, uint16_t{1}, 0x400u,
+                                                   kLocal, kRemoteLamp, uint16_t{8}, uint8_t{3})));
   EXPECT_EQ(mContext.GetTargetStation(), kPeer);
-  Respond(Wire(Call::Success, uint8_t{13}));
+  Respond(Encoded(Call::Success, uint8_t{13}));
   EXPECT_EQ(mContext.GetState(), CallContext::CallSuccess);
   EXPECT_EQ(mLevel, 13);
   EXPECT_FALSE(mDOCore->GetCallRegister().AcquireRef(1));
@@ -59,7 +59,7 @@ TEST_F(CallTest, EachWayOfFailingHasItsOutcome) {
   Lamp& lamp = DuplicaLamp();
   mContext.SetFlag(Call::ToMaster);
   Raise(lamp);
-  Respond(Wire(Call::Success));
+  Respond(Encoded(Call::Success));
   EXPECT_EQ(mContext.GetOutcome(), Call::ErrorInvalidParameters);
   Raise(lamp);
   mContext.SetDeadline(Time::GetTime() + 1000);
@@ -77,7 +77,7 @@ TEST_F(CallTest, ARetryGoesToTheNewMaster) {
   Raise(lamp);
   lamp.ChangeMasterStation(kPeer, kPeer, {kThird, MasterVersion(3)}, nullptr,
                            MasterChange::Migration);
-  Respond(Wire(Call::ErrorInvalidRole));
+  Respond(Encoded(Call::ErrorInvalidRole));
   EXPECT_TRUE(mContext.CallIsInProgress());
   EXPECT_EQ(TakeSent(kThird), TakeSent(kPeer));
 }
@@ -103,19 +103,19 @@ TEST_F(CallTest, TheCalleeAnswersWithAnOutcomeAndTheResults) {
     const Bytes response = TakeSent(kThird).at(0);
     return Bytes(response.begin() + 3, response.end());
   };
-  EXPECT_EQ(answer(kRemoteLamp, 0, 8, {}), Wire(Call::ErrorInvalidParameters));
-  EXPECT_EQ(answer(kRemoteLamp, 0, 1, {3}), Wire(Call::ErrorRMCDispatchFailed));
-  EXPECT_EQ(answer(kRemoteLamp, Call::RequireMaster, 8, {3}), Wire(Call::ErrorInvalidRole));
-  EXPECT_EQ(answer(kRemoteLamp, Call::RequireAuthority, 8, {3}), Wire(Call::ErrorNoAuthority));
-  EXPECT_EQ(answer({7, DOID{5}}, 0, 8, {3}), Wire(Call::ErrorObjectNotFound));
-  EXPECT_EQ(answer(kRemoteLamp, 0, 8, {3}), Wire(Call::Success, uint8_t{13}));
+  EXPECT_EQ(answer(kRemoteLamp, 0, 8, {}), Encoded(Call::ErrorInvalidParameters));
+  EXPECT_EQ(answer(kRemoteLamp, 0, 1, {3}), Encoded(Call::ErrorRMCDispatchFailed));
+  EXPECT_EQ(answer(kRemoteLamp, Call::RequireMaster, 8, {3}), Encoded(Call::ErrorInvalidRole));
+  EXPECT_EQ(answer(kRemoteLamp, Call::RequireAuthority, 8, {3}), Encoded(Call::ErrorNoAuthority));
+  EXPECT_EQ(answer({7, DOID{5}}, 0, 8, {3}), Encoded(Call::ErrorObjectNotFound));
+  EXPECT_EQ(answer(kRemoteLamp, 0, 8, {3}), Encoded(Call::Success, uint8_t{13}));
 }
 
 TEST_F(CallTest, AFetchSucceedsWhenTheDuplicaArrives) {
   FetchContext fetch(kPeer);
   ASSERT_TRUE(fetch.FetchDuplica(kRemoteLamp));
   EXPECT_THAT(TakeSent(kPeer),
-              ElementsAre(Wire(MessageType::FETCH, uint16_t{1}, kRemoteLamp, kLocal)));
+              ElementsAre(Encoded(MessageType::FETCH, uint16_t{1}, kRemoteLamp, kLocal)));
   DuplicaLamp();
   EXPECT_EQ(fetch.GetState(), CallContext::CallSuccess);
   EXPECT_TRUE(fetch.FetchDuplica(kRemoteLamp));

@@ -12,10 +12,10 @@ class MasterChangeTest : public ObjectTest {
  protected:
   void Migrate(DOHandle sender, DOHandle object, DOHandle from, DOHandle to, uint8_t version) {
     Request(sender, DOProtocolClient::kMigrateObject,
-            Wire(uint16_t{9}, from, object, to, version, qList<DOHandle>{kLocal, kThird}));
+            Encoded(uint16_t{9}, from, object, to, version, qList<DOHandle>{kLocal, kThird}));
   }
   static Bytes Outcome(qResult outcome) {
-    return Wire(MessageType::CALL_OUTCOME, uint16_t{9}, outcome);
+    return Encoded(MessageType::CALL_OUTCOME, uint16_t{9}, outcome);
   }
 };
 
@@ -36,7 +36,7 @@ TEST_F(MasterChangeTest, StaleAndForgedMigrationsChangeNothing) {
   Migrate(kThird, kRemoteLamp, kPeer, kThird, 3);
   Migrate(kPeer, ours.GetHandle(), kPeer, kPeer, 3);
   Request(kPeer, DOProtocolClient::kCreateDuplica,
-          Wire(ours.GetHandle(), kPeer, uint8_t{3}, *MessageFrom(kPeer, {0, 0})->GetBuffer()));
+          Encoded(ours.GetHandle(), kPeer, uint8_t{3}, *MessageFrom(kPeer, {0, 0})->GetBuffer()));
   EXPECT_EQ(theirs.GetMasterStation(), kPeer);
   EXPECT_TRUE(mDOCore->GetSelections().GetDuplicas().Contains(kRemoteLamp));
   EXPECT_EQ(ours.GetMasterStation(), kLocal);
@@ -66,7 +66,7 @@ TEST_F(MasterChangeTest, AnOrphanLivesOnlyIfItsNewMasterAnswers) {
   EXPECT_EQ(lamp.GetMasterVersion(), MasterVersion(3));
   EXPECT_TRUE(lamp.IsAnOrphan());
   EXPECT_THAT(TakeSent(kThird),
-              ElementsAre(Wire(MessageType::FETCH, uint16_t{1}, kRemoteLamp, kLocal)));
+              ElementsAre(Encoded(MessageType::FETCH, uint16_t{1}, kRemoteLamp, kLocal)));
   ReceiveDuplica(kRemoteLamp, kThird, {1, 11, 0, 0});
   EXPECT_FALSE(lamp.IsAnOrphan());
   EXPECT_EQ(lamp.light.level, 11);
@@ -102,7 +102,7 @@ class ElectionTest : public ObjectTest {
   /// The answer from its outcome on; empty while the call is postponed.
   static Bytes Ask(DOHandle caller, const char* method, const Bytes& arguments) {
     const auto message =
-        MessageFrom(caller, Wire(kRemoteLamp, kLost, BufferTail{Buffer(arguments)}));
+        MessageFrom(caller, Encoded(kRemoteLamp, kLost, BufferTail{Buffer(arguments)}));
     CallMethodOperation call(1, caller, 0, g_hdoPromotionReferee, MethodIDGenerator::GetID(method),
                              *message);
     call.PerformLocalCall();
@@ -112,10 +112,10 @@ class ElectionTest : public ObjectTest {
     return {response.begin() + 3, response.end()};
   }
   static Bytes Bid(DOHandle candidate, uint8_t version, uint8_t affinity) {
-    return Ask(candidate, "ElectNewMaster", Wire(version, candidate, affinity, uint16_t{1000}));
+    return Ask(candidate, "ElectNewMaster", Encoded(version, candidate, affinity, uint16_t{1000}));
   }
   static Bytes Elected(DOHandle winner, uint8_t version) {
-    return Wire(DOCallContext::Success, winner, version);
+    return Encoded(DOCallContext::Success, winner, version);
   }
 };
 
@@ -125,10 +125,10 @@ TEST_F(ElectionTest, TheFirstOfTheBestWinsAndLosersWaitForItsConfirmation) {
   EXPECT_EQ(Bid(kThird, 6, 50), Bytes());
   StepClock(1001);
   EXPECT_EQ(Bid(kPeer, 2, 50), Elected(kPeer, 7));
-  Ask(kThird, "ConfirmElection", Wire(kPeer));
-  Ask(kThird, "ConfirmElection", Wire(kThird));
+  Ask(kThird, "ConfirmElection", Encoded(kPeer));
+  Ask(kThird, "ConfirmElection", Encoded(kThird));
   EXPECT_EQ(Bid(kThird, 6, 50), Bytes());
-  Ask(kPeer, "ConfirmElection", Wire(kPeer));
+  Ask(kPeer, "ConfirmElection", Encoded(kPeer));
   EXPECT_EQ(Bid(kThird, 6, 50), Elected(kPeer, 7));
 
   const RefTemplate<PromotionReferee> referee(g_hdoPromotionReferee);
@@ -147,8 +147,8 @@ TEST_F(ElectionTest, AWinnerThatDeclinesOrLeavesReopensTheQuestion) {
 }
 
 TEST_F(ElectionTest, NobodyBidsForAnother) {
-  EXPECT_EQ(Ask(kPeer, "ElectNewMaster", Wire(uint8_t{2}, kThird, uint8_t{255}, uint16_t{0})),
-            Wire(DOCallContext::ErrorAccessDenied));
+  EXPECT_EQ(Ask(kPeer, "ElectNewMaster", Encoded(uint8_t{2}, kThird, uint8_t{255}, uint16_t{0})),
+            Encoded(DOCallContext::ErrorAccessDenied));
 }
 
 }  // namespace

@@ -73,13 +73,13 @@ std::unique_ptr<Message> ObjectTest::MessageFrom(DOHandle sender, const Bytes& p
 
 void ObjectTest::Request(DOHandle sender, uint32_t method, const Bytes& arguments) {
   const auto request =
-      MessageFrom(sender, Wire(uint32_t{1}, method, BufferTail{Buffer(arguments)}));
+      MessageFrom(sender, Encoded(uint32_t{1}, method, BufferTail{Buffer(arguments)}));
   mDOCore->GetDOProtocolServer().ProcessRequest(*request);
 }
 
 void ObjectTest::ReceiveDuplica(DOHandle object, DOHandle master, const Bytes& datasets) {
   Request(master, DOProtocolClient::kCreateDuplica,
-          Wire(object, master, uint8_t{2}, *MessageFrom(master, datasets)->GetBuffer()));
+          Encoded(object, master, uint8_t{2}, *MessageFrom(master, datasets)->GetBuffer()));
 }
 
 Lamp& ObjectTest::MasterLamp() {

@@ -4,6 +4,7 @@
 #include "middleware/objects/ObjectMessages.h"
 #include "middleware/objects/StationBase.h"
 #include "middleware/support/MiddlewareTest.h"
+#include "middleware/support/Wire.h"
 
 namespace Dideze {
 
@@ -51,13 +52,6 @@ class Lamp : public ReplicatedClass<Lamp> {
   bool ApproveFaultRecovery() override { return survives; }
   bool ApproveEmigration(uint32_t) override { return survives; }
 };
-
-template <class... T>
-Bytes Wire(const T&... values) {
-  Message message;
-  AddValues(message, values...);
-  return {message.GetPayload().begin(), message.GetPayload().end()};
-}
 
 /// The object layer of station 1, in a session with two stations whose part the test plays.
 class ObjectTest : public MiddlewareTest {

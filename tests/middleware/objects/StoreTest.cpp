@@ -38,7 +38,7 @@ TEST_F(StoreTest, ADeletedObjectLivesUntilItsLastReferenceGoes) {
   EXPECT_FALSE(RefTemplate<StationBase>(handle));
 
   EXPECT_TRUE(lamp->DeleteMainRef());
-  EXPECT_THAT(TakeSent(kPeer), ElementsAre(Wire(MessageType::DELETE, handle)));
+  EXPECT_THAT(TakeSent(kPeer), ElementsAre(Encoded(MessageType::DELETE, handle)));
   EXPECT_EQ(SelectionIteratorTemplate<Lamp>().Count(), 0u);
   EXPECT_TRUE(DORef(handle));
   lamp.Release();
@@ -91,7 +91,7 @@ TEST_F(StoreTest, AConstantDataSetTravelsOnlyWithANewDuplica) {
   lamp.make.hue = 6;
   lamp.Update();
   EXPECT_THAT(TakeSent(kPeer),
-              ElementsAre(Wire(MessageType::UPDATE, lamp.GetHandle(), uint8_t{1}, lamp.light)));
+              ElementsAre(Encoded(MessageType::UPDATE, lamp.GetHandle(), uint8_t{1}, lamp.light)));
 
   mConnection = PeerLayer::kConnecting;
   EXPECT_TRUE(lamp.AddDuplicaLocation(kLocal, kThird, false, {}));
@@ -99,9 +99,9 @@ TEST_F(StoreTest, AConstantDataSetTravelsOnlyWithANewDuplica) {
   mConnection = PeerLayer::kConnected;
   lamp.ExecuteOperation(*mWaitingOperations.at(0));
   const Bytes request = TakeSent(kThird).at(0);
-  EXPECT_EQ(
-      Bytes(request.begin() + 5, request.end()),
-      Wire(2u, lamp.GetHandle(), kLocal, uint8_t{2}, Buffer(Bytes{6, 0, 0, 0, 1, 5, 0, 1, 0, 6})));
+  EXPECT_EQ(Bytes(request.begin() + 5, request.end()),
+            Encoded(2u, lamp.GetHandle(), kLocal, uint8_t{2},
+                    Buffer(Bytes{6, 0, 0, 0, 1, 5, 0, 1, 0, 6})));
 }
 
 TEST_F(StoreTest, DataSetsThatAreCutShortChangeNothing) {
@@ -120,9 +120,9 @@ TEST_F(StoreTest, DataSetsThatAreCutShortChangeNothing) {
 TEST_F(StoreTest, OnlyAStationItselfGivesUpItsDuplica) {
   Lamp& lamp = MasterLamp();
   const uint16_t action = MethodIDGenerator::GetID("DeleteDuplica");
-  lamp.GetDOClass()->DispatchAction(lamp, action, *MessageFrom(kThird, Wire(kPeer)));
+  lamp.GetDOClass()->DispatchAction(lamp, action, *MessageFrom(kThird, Encoded(kPeer)));
   EXPECT_TRUE(lamp.IsDuplicatedOn(kPeer));
-  lamp.GetDOClass()->DispatchAction(lamp, action, *MessageFrom(kPeer, Wire(kPeer)));
+  lamp.GetDOClass()->DispatchAction(lamp, action, *MessageFrom(kPeer, Encoded(kPeer)));
   EXPECT_FALSE(lamp.IsDuplicatedOn(kPeer));
 }
 
@@ -150,7 +150,7 @@ TEST_F(StoreTest, ObjectIDsComeInBlocksUntilTooFewAreLeft) {
 
 TEST_F(StoreTest, APromotedGeneratorSkipsIDsThatMayBeTaken) {
   const DOHandle handle = IDGenerator::GetIDGenerator(50);
-  ReceiveDuplica(handle, kPeer, Wire(true, 10u, 5000u));
+  ReceiveDuplica(handle, kPeer, Encoded(true, 10u, 5000u));
   EXPECT_THAT(TakeSent(kPeer), testing::SizeIs(1));
   mDOCore->GetCallRegister().CancelCallToStation(kPeer);
   const RefTemplate<IDGenerator> generator(handle);

@@ -1,25 +1,11 @@
 #include "middleware/rmc/Codec.h"
 #include "middleware/rmc/ProductInfo.h"
-#include "middleware/support/MiddlewareTest.h"
+#include "middleware/support/Wire.h"
 
 namespace Dideze {
 namespace {
 
 using CodecTest = MiddlewareTest;
-
-template <class T>
-Bytes Encoded(const T& value) {
-  Message message;
-  AddValues(message, value);
-  return {message.GetPayload().begin(), message.GetPayload().end()};
-}
-
-template <class T>
-bool Decode(const Bytes& bytes, T& value) {
-  Message message;
-  message.AppendRaw(bytes.data(), bytes.size());
-  return ExtractValues(message, value);
-}
 
 struct Score {
   String name;

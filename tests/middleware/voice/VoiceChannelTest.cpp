@@ -1,5 +1,6 @@
 #include "middleware/rmc/DDLDeclarations.h"
 #include "middleware/session/StationsTest.h"
+#include "middleware/support/Wire.h"
 #include "middleware/voice/GSMCodec.h"
 #include "middleware/voice/Tones.h"
 #include "middleware/voice/VoiceChannel.h"
@@ -72,15 +73,6 @@ std::array<int, 3> Listen() {
   return tones;
 }
 
-template <class T>
-Bytes WireFormOf(const T& value) {
-  Message message;
-  const uint32_t start = message.GetLength();
-  AddValues(message, value);
-  const Bytes all = BytesOf(*message.ByteStream::GetBuffer());
-  return {all.begin() + start, all.end()};
-}
-
 class VoiceChannelTest : public StationsTest {
  protected:
   static inline uint8_t sGranted = VoiceChannel::kNoStream;
@@ -144,7 +136,7 @@ TEST_F(VoiceChannelTest, IsDescribedOnceAndBeforeItIsPublished) {
     };
     EXPECT_TRUE(Session::CreateSession("Garage", true));
     EXPECT_FALSE(Channel().SetTransmissionFrequency(10));
-    EXPECT_EQ(WireFormOf(Channel().GetInfo()), (Bytes{0, 1, 3, 1, 0, 0, 0x40, 0x01}));
+    EXPECT_EQ(Encoded(Channel().GetInfo()), (Bytes{0, 1, 3, 1, 0, 0, 0x40, 0x01}));
     EXPECT_EQ(TheStream().GetSendInterval(), 333);
     EXPECT_EQ(VoiceChannel::s_uiClassID, sFirstClassID + 5);
     EXPECT_EQ(DDLDeclarations::s_uiBaseClassID, sFirstClassID + 6 + 5);
@@ -157,7 +149,7 @@ TEST_F(VoiceChannelTest, MembersAreListedByStationWithTheNewestFirst) {
     EXPECT_TRUE(Channel().AddMember(kBob, DOHandle(3)));
     EXPECT_TRUE(Channel().AddMember(kCat, DOHandle(9)));
     EXPECT_FALSE(Channel().AddMember(kCat, DOHandle(3)));
-    EXPECT_EQ(WireFormOf(Channel().GetMembers()),
+    EXPECT_EQ(Encoded(Channel().GetMembers()),
               (Bytes{3, 0, 0,   0, 3, 0, 0, 0, 102, 0, 0,   0, 9, 0,
                      0, 0, 103, 0, 0, 0, 9, 0, 0,   0, 101, 0, 0, 0}));
   });

@@ -6,15 +6,12 @@
 #include "game/net/server/VeltranoGathering.h"
 #include "game/net/session/SessionTest.h"
 #include "game/net/support/LocalBackEnd.h"
+#include "middleware/support/MiddlewareTest.h"
 
 using Dideze::VeltranoGathering;
 using testing::ElementsAre;
 
 namespace {
-
-NetBlob BytesOf(const Dideze::Buffer& buffer) {
-  return {buffer.GetContent().begin(), buffer.GetContent().end()};
-}
 
 /// What a machine tells the matchmaking service, and what it makes of the answers.
 class SearchTest : public SessionTest {

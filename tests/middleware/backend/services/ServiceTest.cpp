@@ -5,25 +5,10 @@ namespace {
 
 constexpr uint32_t kPushedCallID = 900;
 
-Bytes Framed(const Bytes& payload) { return U32(payload.size()) + payload; }
-
 }  // namespace
 
-Bytes operator+(Bytes left, const Bytes& right) {
-  for (const uint8_t byte : right) left.push_back(byte);
-  return left;
-}
-
-Bytes U16(uint16_t value) { return {uint8_t(value), uint8_t(value >> 8)}; }
-
-Bytes U32(uint32_t value) { return U16(value) + U16(value >> 16); }
-
-Bytes Text(std::string_view text) {
-  return U16(text.size() + 1) + Bytes(text.begin(), text.end()) + Bytes{0};
-}
-
 Bytes Held(std::string_view type, const Bytes& fields) {
-  return Text(type) + Framed(U32(0) + fields);
+  return Text(type) + Counted(U32(0) + fields);
 }
 
 ServiceTest::ServiceTest() {
@@ -42,7 +27,7 @@ std::vector<Bytes> ServiceTest::TakeSent() {
 }
 
 void ServiceTest::Receive(const Bytes& payload, EndPoint* from) {
-  Broker().Receive(from, BufferOf(Framed(payload)).Get());
+  Broker().Receive(from, BufferOf(Counted(payload)).Get());
   Dispatch();
 }
 
@@ -54,7 +39,7 @@ void ServiceTest::ExpectRequest(uint8_t protocol, uint32_t method, const Bytes& 
   mMethod = method;
   mCallID.assign(sent[0].begin() + 5, sent[0].begin() + 9);
   const Bytes expected = Bytes{uint8_t(protocol | 0x80)} + mCallID + U32(method) + arguments;
-  EXPECT_THAT(sent, testing::ElementsAre(Framed(expected)));
+  EXPECT_THAT(sent, testing::ElementsAre(Counted(expected)));
 }
 
 void ServiceTest::Answer(const Bytes& results) {
@@ -84,7 +69,7 @@ void ServiceTest::Push(uint8_t protocol, uint32_t method, const Bytes& arguments
 
 void ServiceTest::ExpectAcknowledged(uint8_t protocol, uint32_t method) {
   const Bytes expected = Bytes{protocol, 1} + U32(kPushedCallID) + U32(0x8000 + method);
-  EXPECT_THAT(TakeSent(), testing::ElementsAre(Framed(expected)));
+  EXPECT_THAT(TakeSent(), testing::ElementsAre(Counted(expected)));
 }
 
 }  // namespace Dideze

@@ -4,29 +4,13 @@
 #include "middleware/backend/client/StreamManager.h"
 #include "middleware/rmc/Codec.h"
 #include "middleware/rmc/ProtocolCallContext.h"
+#include "middleware/support/Wire.h"
 #include "middleware/support/net/TransportTest.h"
 
 namespace Dideze {
 
-// Expected bytes are spelt with these, which owe nothing to the codecs under test.
-Bytes operator+(Bytes left, const Bytes& right);
-Bytes U16(uint16_t value);
-Bytes U32(uint32_t value);
-Bytes Text(std::string_view text);
+/// The bytes of a data holder.
 Bytes Held(std::string_view type, const Bytes& fields);
-
-template <class T>
-Bytes Encoded(const T& value) {
-  Message message;
-  AddValues(message, value);
-  return {message.GetPayload().begin(), message.GetPayload().end()};
-}
-
-template <class... T>
-bool Decode(const Bytes& bytes, T&... values) {
-  Message message(BufferOf(U32(bytes.size()) + bytes));
-  return ExtractValues(message, values...);
-}
 
 /// A login whose secure connection leads to a station that only records what it is sent. The test
 /// plays the back end.
