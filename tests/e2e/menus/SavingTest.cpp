@@ -119,6 +119,15 @@ TEST_F(Saving, TheControllerThatADialogIsLockedToIsAskedForWhenItGoes) {
   EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "saveload_pad_lost");
 }
 
+TEST_F(Saving, ActivatingAProfileThatIsNotLoadedLoadsIt) {
+  Restart();
+  Profile& profile = *TheProfileMgr->GetProfileFromPad(0);
+  profile.SetSaveState(kSaveStateNone);
+  profile.Activate();
+  ASSERT_TRUE(RunUntil([] { return Screen() == "save_screen"; }));
+  EXPECT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
+}
+
 TEST_F(Saving, APressThatBringsALoadOnCountsOnceTheLoadIsOver) {
   Restart();
   Owner().SetSaveState(kSaveStateNone);

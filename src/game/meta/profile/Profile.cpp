@@ -6,6 +6,7 @@
 #include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/User.h"
+#include "engine/ui/UIManager.h"
 #include "game/meta/bands/RemoteDuviData.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/characters/CharCache.h"
@@ -48,6 +49,11 @@ Profile* ProfileChangedMsg::GetProfile() const { return Data()->Obj<Profile>(kFi
 Profile::Profile(int pad) : mPad(pad) {}
 
 Profile::~Profile() = default;
+
+void Profile::Activate() const {
+  constexpr int kNoPress = -1;
+  TheUI->Handle(Message("profile_activated_msg", mPad, kNoPress, kNoPress, kNoPress), false);
+}
 
 DataNode Profile::Handle(DataArray* msg, bool warn) {
   static const MessageTable<Profile> kMessages{

@@ -53,6 +53,8 @@ class Profile : public MsgSource {
   int GetPlayerNum() const;
   /// Every profile here is in use from the start.
   bool IsActive() const { return true; }
+  /// Tells the screens that it is in use, so that an AutoloadScreen loads it if need be.
+  void Activate() const;
   GameplayOptions& Options() { return mOptions; }
 
   // Saving
