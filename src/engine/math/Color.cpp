@@ -32,11 +32,10 @@ void Color::Unpack(int packed) {
   b = FromByte(packed >> 16);
 }
 
-uint32_t Color::PackAlpha() const { return Pack() | ToByte(a) << 24; }
-
-void Color::UnpackAlpha(uint32_t packed) {
-  Unpack(static_cast<int>(packed));
-  a = FromByte(packed >> 24);
+Color Color::FromPacked(int packed) {
+  Color color;
+  color.Unpack(packed);
+  return color;
 }
 
 void MakeColor(float hue, float saturation, float lightness, Color& out) {

@@ -19,10 +19,8 @@ struct Color {
   int Pack() const;
   /// Takes red, green and blue from 0xBBGGRR and keeps the alpha.
   void Unpack(int packed);
-
-  /// The same with alpha: 0xAABBGGRR.
-  uint32_t PackAlpha() const;
-  void UnpackAlpha(uint32_t packed);
+  /// The same as an opaque colour.
+  static Color FromPacked(int packed);
 
   constexpr bool operator==(const Color&) const = default;
 };
@@ -45,6 +43,8 @@ constexpr Vtn::Color operator*(const Vtn::Color& c, float s) {
 constexpr Vtn::Color operator*(float s, const Vtn::Color& c) { return c * s; }
 constexpr Vtn::Color& operator+=(Vtn::Color& x, const Vtn::Color& y) { return x = x + y; }
 constexpr Vtn::Color& operator*=(Vtn::Color& c, float s) { return c = c * s; }
+
+constexpr Vtn::Color WithAlpha(const Vtn::Color& c, float alpha) { return {c.r, c.g, c.b, alpha}; }
 
 constexpr Vtn::Color Interp(const Vtn::Color& x, const Vtn::Color& y, float t) {
   return x + t * (y - x);

@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+#include "engine/math/Vector.h"
+
 /// A sequence of its own, for a system whose draws must not depend on anyone else's.
 class Rand {
  public:
@@ -32,3 +34,11 @@ int RandomInt();
 int RandomInt(int low, int high);
 float RandomFloat();
 float RandomFloat(float low, float high);
+/// From x to y.
+inline float RandomIn(const Vector2& range) { return RandomFloat(range.x, range.y); }
+
+/// The list must not be empty.
+template <class List>
+const auto& RandomElement(const List& list) {
+  return list[RandomInt(0, static_cast<int>(list.size()))];
+}

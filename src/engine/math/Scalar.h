@@ -17,6 +17,19 @@ constexpr void Interp(float a, float b, float t, float& out) { out = Interp(a, b
 /// A switch holds its earlier state until the blend is complete.
 constexpr void Interp(bool a, bool b, float t, bool& out) { out = t >= 1 ? b : a; }
 
+/// Eases from 0 to 1 as `t` does, starting and ending gently.
+constexpr float SmoothStep(float t) { return t * t * (3 - 2 * t); }
+
+/// The nearest value from `low` to `high`. Unlike std::clamp it takes limits that come from data:
+/// where they cross, and for a NaN, it gives `low`.
+constexpr float Limit(float value, float low, float high) {
+  const float capped = high < value ? high : value;
+  return low < capped ? capped : low;
+}
+
+/// The least multiple of `step` that is not below `value`, which is not negative.
+constexpr int RoundUp(int value, int step) { return (value + step - 1) / step * step; }
+
 /// The remainder in [0, divisor), also for a negative value.
 constexpr int Mod(int value, int divisor) {
   const int remainder = value % divisor;

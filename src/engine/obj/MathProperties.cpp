@@ -78,9 +78,7 @@ Color DataConvert<Color>::From(const DataNode& node, const DataArray* source) {
   const DataNode value = node.Evaluate();
   const DataArray* channels = value.LiteralArray();
   if (channels && channels->Size() > 1) return FromElements(channels, 0);
-  Color color;
-  color.Unpack(value.Int(source));
-  return color;
+  return Color::FromPacked(value.Int(source));
 }
 
 Color DataConvert<Color>::FromElements(const DataArray* array, int first) {

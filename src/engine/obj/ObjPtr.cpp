@@ -40,7 +40,7 @@ void ObjPtrBase::Replace(Vtn::Object* from, Vtn::Object* to) {
 void ObjPtrBase::Save(BinStream& out) const { out << (Target() ? Target()->Name() : String()); }
 
 bool ObjPtrBase::Load(BinStream& in, ObjCast cast, bool warn) {
-  const String name = in.ReadString(BinStream::kMaxNameLength);
+  const String name = in.ReadName();
   ObjectDir* dir = mOwner ? mOwner->Dir() : nullptr;
   Bind(dir && !name.empty() ? dir->FindObject(name, false) : nullptr, cast);
   if (Target() || name.empty()) return true;

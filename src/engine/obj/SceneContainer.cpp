@@ -10,8 +10,8 @@ constexpr int32_t kVersion = 1;
 constexpr int kMinRecordSize = 3 * sizeof(int32_t);
 
 void LoadRecord(BinStream& in, SceneRecord& record) {
-  record.className = in.ReadString(BinStream::kMaxNameLength);
-  record.name = in.ReadString(BinStream::kMaxNameLength);
+  record.className = in.ReadName();
+  record.name = in.ReadName();
   if (record.name.empty()) in.SetFailed("an object has no name");
   record.bytes.resize(in.ReadCount());
   in.Read(record.bytes.data(), record.bytes.size());

@@ -39,6 +39,7 @@ class TaskMgr : public virtual Vtn::Object {
   float Seconds(TimeReference reference) const {
     return Time(kTaskSeconds) - (reference == kAudioTime ? mAVOffset : 0);
   }
+  float VideoSeconds() const { return Seconds(kVideoTime); }
   float Beat() const { return Time(kTaskBeats); }
   float UISeconds() const { return Time(kTaskUISeconds); }
   float TutorialSeconds() const { return Time(kTaskTutorialSeconds); }

@@ -77,6 +77,10 @@ class BinStream {
   int CheckCount(int64_t count, int minBytesEach = 1);
   /// A 32-bit length and that many bytes.
   String ReadString(int maxLength = INT32_MAX);
+  /// The same for the name of an object or a class.
+  String ReadName() { return ReadString(kMaxNameLength); }
+  /// Passes over the number that opens a record whose revisions all have one layout.
+  void SkipRevision() { Skip(sizeof(int32_t)); }
 
   /// Writes `seed`, or a random one for -1, and scrambles what follows. This only discourages
   /// editing by hand; it keeps no secret.

@@ -22,12 +22,6 @@ bool IsOverlayShowing(Symbol name) {
   return overlay && overlay->Showing();
 }
 
-Vtn::Color Unpacked(int packed) {
-  Vtn::Color color;
-  color.Unpack(packed);
-  return color;
-}
-
 }  // namespace
 
 DataNode Rnd::Handle(DataArray* msg, bool warn) {
@@ -57,7 +51,7 @@ DataNode Rnd::Handle(DataArray* msg, bool warn) {
          self.SetClearColor({r, g, b, 1});
        }},
       {"set_clear_color_packed",
-       [](Rnd& self, int packed) { self.SetClearColor(Unpacked(packed)); }},
+       [](Rnd& self, int packed) { self.SetClearColor(Vtn::Color::FromPacked(packed)); }},
 
       {"proc_lock", [](Rnd& self) { self.SetProcAndLock(!self.ProcAndLock()); }},
       {"last_proc_cmds", &Rnd::mLastProcCommands},

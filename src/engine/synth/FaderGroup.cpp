@@ -79,7 +79,7 @@ void FaderGroup::SetSceneFaders(const ObjPtrList<Fader>& faders) {
 }
 
 void FaderGroup::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   ObjPtrList<Fader> faders(mOwner);
   faders.Load(in, /*warn=*/false);
   SetSceneFaders(faders);

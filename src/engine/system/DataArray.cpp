@@ -30,6 +30,12 @@ DataArrayPtr DataArray::New(int size) {
   return array;
 }
 
+DataArrayPtr DataArray::NewAt(const DataArray* where) {
+  DataArrayPtr array = New();
+  if (where) array->SetFileLine(where->mFile, where->mLine);
+  return array;
+}
+
 DataArrayPtr DataArray::Of(std::initializer_list<DataNode> nodes) {
   const DataArrayPtr array = new DataArray;
   array->mNodes = nodes;

@@ -40,6 +40,8 @@ class DataArray final : public DataShared {
  public:
   /// An array of `size` zeros.
   static DataArrayPtr New(int size = 0);
+  /// An empty array with the file and line of `where`, which may be null.
+  static DataArrayPtr NewAt(const DataArray* where);
   static DataArrayPtr Of(std::initializer_list<DataNode> nodes);
   /// `deep` copies nested arrays too; `evaluate` stores each element's value in its place.
   DataArrayPtr Clone(bool deep = true, bool evaluate = false) const;

@@ -19,8 +19,6 @@ struct DataText final : DataShared {
 
 bool IsNumber(DataType type) { return type == kDataInt || type == kDataFloat; }
 
-bool IsText(DataType type) { return type == kDataSymbol || type == kDataString; }
-
 [[gnu::cold]] void ReportWrongType(const DataNode& value, const char* wanted,
                                    const DataArray* source) {
   constexpr int kMaxShown = 60;
@@ -129,7 +127,7 @@ float DataNode::Float(const DataArray* source) const {
 bool DataNode::Bool(const DataArray*) const {
   const DataNode value = Evaluate();
   if (IsNumber(value.mType)) return value.Float() != 0;
-  if (IsText(value.mType)) return !value.LiteralText().empty();
+  if (value.IsText()) return !value.LiteralText().empty();
   if (value.mType == kDataObject) return value.GetObj() != nullptr;
   return !value.IsUnhandled();
 }
@@ -153,7 +151,7 @@ Symbol DataNode::ForceSym(const DataArray* source) const {
 
 String DataNode::Str(const DataArray* source) const {
   const DataNode value = Evaluate();
-  if (IsText(value.mType)) return String(value.LiteralText());
+  if (value.IsText()) return String(value.LiteralText());
   ReportWrongType(value, "text", source);
   return {};
 }
@@ -167,7 +165,7 @@ DataArrayPtr DataNode::Array(const DataArray* source) const {
 
 Vtn::Object* DataNode::GetObj(const DataArray*) const {
   const DataNode value = Evaluate();
-  if (IsText(value.mType)) return DataFindObject(value.LiteralText());
+  if (value.IsText()) return DataFindObject(value.LiteralText());
   if (value.mType != kDataObject || !value.mValue.shared) return nullptr;
   return static_cast<const DataObjectHandle*>(value.mValue.shared)->object;
 }
@@ -198,9 +196,9 @@ std::string_view DataNode::LiteralText() const {
 bool DataNode::operator==(const DataNode& other) const {
   if (mType != other.mType) {
     if (IsNumber(mType) && IsNumber(other.mType)) return Float() == other.Float();
-    if (IsText(mType) && IsText(other.mType)) return LiteralText() == other.LiteralText();
-    if (IsText(mType) && other.mType == kDataObject) return other == *this;
-    if (mType != kDataObject || !IsText(other.mType)) return false;
+    if (IsText() && other.IsText()) return LiteralText() == other.LiteralText();
+    if (IsText() && other.mType == kDataObject) return other == *this;
+    if (mType != kDataObject || !other.IsText()) return false;
     const Vtn::Object* object = GetObj();
     return other.LiteralText() == (object ? std::string_view(object->Name()) : "");
   }

@@ -111,6 +111,7 @@ class DataNode {
 
   DataType Type() const { return mType; }
   bool IsUnhandled() const { return mType == kDataUnhandled; }
+  bool IsText() const { return mType == kDataSymbol || mType == kDataString; }
 
   /// Runs a command, or reads a variable or a property. Any other value is its own result.
   DataNode Evaluate() const;

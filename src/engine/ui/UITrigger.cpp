@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr float kFramesPerSecond = 30;
 /// A player who waits longer than this takes the game to have hung.
 constexpr float kLongestBlockSeconds = 5;
 
@@ -68,7 +67,7 @@ void UITrigger::Trigger() {
   EventTrigger::Trigger();
   float frames = 0;
   for (const Anim& entry : Anims()) frames = std::max(frames, LengthInFrames(entry));
-  const float seconds = frames / kFramesPerSecond;
+  const float seconds = frames / kAnimFramesPerSecond;
   if (mBlockTransition && seconds > kLongestBlockSeconds) {
     Warn("%s holds the transition up for %.1f seconds", PathName(this), seconds);
   }

@@ -56,14 +56,20 @@ TEST(ATanInterpolator, EasesInAndOut) {
   EXPECT_NEAR(ATanInterpolator(10, 20, 2, 4, 0).Eval(2.5f), 12.5, 1e-4);
 }
 
+TEST(Limit, GivesTheLowerBoundForWhatHasNoAnswer) {
+  EXPECT_EQ(Limit(0.5f, 0, 1), 0.5f);
+  EXPECT_EQ(Limit(-3, 0, 1), 0);
+  EXPECT_EQ(Limit(3, 0, 1), 1);
+  EXPECT_EQ(Limit(NAN, -1, 1), -1);
+  EXPECT_EQ(Limit(0, 2, -2), 2);
+}
+
 TEST(Color, PacksRedIntoTheLowByteAndTruncates) {
   EXPECT_EQ((Vtn::Color{1, 0.5f, 0.25f}.Pack()), 0x3f7fff);
   EXPECT_EQ((Vtn::Color{1.2f, 0, NAN}.Pack()), 50);
-  for (uint32_t byte = 0; byte < 256; ++byte) {
-    const uint32_t packed = byte * 0x01000100 + 0x00200010;
-    Vtn::Color color;
-    color.UnpackAlpha(packed);
-    ASSERT_EQ(color.PackAlpha(), packed);
+  for (int byte = 0; byte < 256; ++byte) {
+    const int packed = byte * 0x0100 + 0x200010;
+    ASSERT_EQ(Vtn::Color::FromPacked(packed).Pack(), packed);
   }
 }
 

@@ -22,11 +22,6 @@ struct Key {
   Vector3 value;
 };
 
-Vector3 ReadVector(DataArray* source, int first) {
-  const std::vector<float> n = ReadFloats({source, first}, 3);
-  return {n[0], n[1], n[2]};
-}
-
 /// The shape of one cycle, which runs from 0 to 1. Null for an unknown name.
 float (*FindRhythm(Symbol name))(float) {
   if (name == "wave") return [](float cycle) { return std::sin(kTwoPi * cycle); };
@@ -41,14 +36,14 @@ Vector3 Eased(const std::vector<Key>& keys, float frame) {
   const Key& last = *std::prev(next);
   if (next == keys.end()) return last.value;
   const float t = (frame - last.frame) / (next->frame - last.frame);
-  return Interp(last.value, next->value, t * t * (3 - 2 * t));
+  return Interp(last.value, next->value, SmoothStep(t));
 }
 
 Term ReadKeys(DataArray* source) {
   std::vector<Key> keys;
   for (int i = 1; i < source->Size(); ++i) {
     const DataArrayPtr key = source->Array(i);
-    keys.push_back({key->Float(0), ReadVector(key, 1)});
+    keys.push_back({key->Float(0), ReadVector3({key, 1})});
   }
   if (keys.empty() || !std::ranges::is_sorted(keys, {}, &Key::frame)) {
     ScriptError(source, "Expected keys (frame x y z) in the order of their frames");
@@ -59,14 +54,14 @@ Term ReadKeys(DataArray* source) {
 
 Term ReadTerm(DataArray* source) {
   if (source->Sym(0) == "keys") return ReadKeys(source);
-  if (source->Sym(0) == "at") return [value = ReadVector(source, 1)](float) { return value; };
+  if (source->Sym(0) == "at") return [value = ReadVector3({source, 1})](float) { return value; };
   const auto rhythm = FindRhythm(source->Sym(0));
   if (!rhythm || source->Float(1) <= 0) {
     ScriptError(source, "Expected at, keys, or wave, pulse or bounce with a period above 0");
     return [](float) { return Vector3{}; };
   }
   return [rhythm, period = source->Float(1), start = source->Float(2),
-          size = ReadVector(source, 3)](float frame) {
+          size = ReadVector3({source, 3})](float frame) {
     return size * rhythm((frame - start) / period);
   };
 }

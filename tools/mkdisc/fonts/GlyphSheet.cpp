@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/math/Scalar.h"
+
 namespace mkdisc {
 namespace {
 
@@ -17,8 +19,6 @@ constexpr int kMargin = 2;
 constexpr int kGutter = 8;
 constexpr float kLeastKerningPixels = 0.25f;
 constexpr uint8_t kNoBreakSpace = 0xA0;
-
-int RoundUp(int value, int step) { return (value + step - 1) / step * step; }
 
 bool IsPrintable(int code) { return (code >= ' ' && code <= '~') || code >= kNoBreakSpace; }
 

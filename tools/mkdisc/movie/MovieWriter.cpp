@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 
+#include "engine/math/Scalar.h"
 #include "mkdisc/audio/MoggWriter.h"
 #include "platform/movie/MovieVideo.h"
 
@@ -44,8 +45,8 @@ class VideoEncoder {
     th_info_init(&mInfo);
     mInfo.pic_width = recipe.width;
     mInfo.pic_height = recipe.height;
-    mInfo.frame_width = (recipe.width + kBlockSide - 1) / kBlockSide * kBlockSide;
-    mInfo.frame_height = (recipe.height + kBlockSide - 1) / kBlockSide * kBlockSide;
+    mInfo.frame_width = RoundUp(recipe.width, kBlockSide);
+    mInfo.frame_height = RoundUp(recipe.height, kBlockSide);
     mInfo.fps_numerator = recipe.framesPerSecond;
     mInfo.fps_denominator = 1;
     mInfo.pixel_fmt = TH_PF_420;

@@ -13,16 +13,10 @@ namespace {
 
 constexpr int kMaxTemplateDepth = 64;
 
-DataArrayPtr NewArrayAt(const DataArray* where) {
-  DataArrayPtr array = DataArray::New();
-  array->SetFileLine(where->File(), where->Line());
-  return array;
-}
-
 class Expander {
  public:
   DataArrayPtr ExpandArray(const DataArray* array) {
-    DataArrayPtr out = NewArrayAt(array);
+    DataArrayPtr out = DataArray::NewAt(array);
     ExpandFrom(array, 0, out);
     return out;
   }
@@ -103,7 +97,7 @@ class Expander {
     const Form form = FindForm(command);
     if (IsObjectName(command)) return {ExpandArray(command), kDataCommand};
     if (!form) return command->Execute();
-    const DataArrayPtr out = NewArrayAt(command);
+    const DataArrayPtr out = DataArray::NewAt(command);
     (this->*form)(command, out);
     return out;
   }

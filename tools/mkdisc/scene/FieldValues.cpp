@@ -5,8 +5,7 @@
 namespace mkdisc {
 
 DataArrayPtr ToArray(const Values& values) {
-  DataArrayPtr array = DataArray::New();
-  if (values.source) array->SetFileLine(values.source->File(), values.source->Line());
+  DataArrayPtr array = DataArray::NewAt(values.source);
   for (const DataNode& node : values.nodes) array->Append(node);
   return array;
 }

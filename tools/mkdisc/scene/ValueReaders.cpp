@@ -1,7 +1,6 @@
 #include "mkdisc/scene/ValueReaders.h"
 
 #include <charconv>
-#include <numbers>
 
 #include "engine/math/Rotation.h"
 
@@ -10,13 +9,8 @@ namespace {
 
 constexpr size_t kNumbersInTransform = 12;
 
-Vector3 ReadVector3(const Values& values) {
-  const std::vector<float> v = ReadFloats(values, 3);
-  return {v[0], v[1], v[2]};
-}
-
 Vtn::Matrix3 ReadRotation(const Values& degrees) {
-  return MakeRotMatrix(ReadVector3(degrees) * (std::numbers::pi_v<float> / 180));
+  return MakeRotMatrix(ReadVector3(degrees) * kRadiansPerDegree);
 }
 
 Vector3 ReadScale(const Values& values) {
@@ -59,6 +53,11 @@ std::vector<float> ReadFloats(const Values& values, size_t count) {
   }
   numbers.resize(count);
   return numbers;
+}
+
+Vector3 ReadVector3(const Values& values) {
+  const std::vector<float> v = ReadFloats(values, 3);
+  return {v[0], v[1], v[2]};
 }
 
 Vtn::Color ReadColor(const Values& values) {

@@ -18,6 +18,7 @@ DataNode ReadOne(const Values& values, const DataNode& fallback);
 int ReadInteger(const Values& values);
 /// Exactly `count` numbers; by default zeros.
 std::vector<float> ReadFloats(const Values& values, size_t count);
+Vector3 ReadVector3(const Values& values);
 /// r g b, r g b a, "#rrggbb" or "#rrggbbaa"; by default white.
 Vtn::Color ReadColor(const Values& values);
 /// x y z w, or three Euler angles in degrees.

@@ -38,7 +38,7 @@ Row Between(const std::vector<Ring>& rings, size_t i, float t) {
   const Ring from = SlopeAt(rings, i);
   const Ring to = SlopeAt(rings, i + 1);
   const float rest = 1 - t;
-  const float ease = t * t * (3 - 2 * t);
+  const float ease = SmoothStep(t);
   return {Mix(Mix(rings[i], 1 - ease, rings[i + 1], ease), 1,
               Mix(from, t * rest * rest, to, -t * t * rest), 1),
           Mix(Mix(rings[i + 1], 1, rings[i], -1), 6 * t * rest,

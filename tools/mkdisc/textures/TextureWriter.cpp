@@ -7,6 +7,7 @@
 #include <cstring>
 #include <memory>
 
+#include "engine/math/Scalar.h"
 #include "engine/os/file/Path.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/rnd/scene/Resources.h"
@@ -25,9 +26,7 @@ constexpr int kSideStep = 8;
 
 uint8_t* BytesOf(Image& image) { return reinterpret_cast<uint8_t*>(image.pixels.data()); }
 
-int FitSide(int side) {
-  return std::min((side + kSideStep - 1) / kSideStep * kSideStep, kLongestSide);
-}
+int FitSide(int side) { return std::min(RoundUp(side, kSideStep), kLongestSide); }
 
 void FitToTiles(Image& image) {
   Image fitted{FitSide(image.width), FitSide(image.height)};

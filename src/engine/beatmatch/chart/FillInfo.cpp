@@ -1,13 +1,14 @@
 #include "engine/beatmatch/chart/FillInfo.h"
 
 #include "engine/beatmatch/BeatMatchUtil.h"
+#include "engine/math/Scalar.h"
 #include "engine/math/SongPos.h"
 
 namespace {
 
 int RoundUpToSixtyFourth(int tick) {
   constexpr int kStep = kTicksPerBeat / 16;
-  return (tick + kStep - 1) / kStep * kStep;
+  return RoundUp(tick, kStep);
 }
 
 }  // namespace

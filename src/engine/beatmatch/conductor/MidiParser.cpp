@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/beatmatch/chart/GameGemList.h"
+#include "engine/math/Scalar.h"
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
@@ -33,9 +34,6 @@ const Variables& Mp() {
   static const Variables kVariables;
   return kVariables;
 }
-
-/// Unlike std::clamp, takes limits in either order, since they come from scripts.
-float Limit(float value, float low, float high) { return std::max(low, std::min(value, high)); }
 
 }  // namespace
 

@@ -33,7 +33,7 @@ void CharClip::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void CharClip::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   in >> mStartFrame >> mEndFrame >> mFramesPerSecond >> mFlags >> mPlayFlags >> mBlendWidth >>
       mBeatAlign >> mRelative;

@@ -31,7 +31,7 @@ void CharClipGroup::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void CharClipGroup::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   in >> mClips >> mFlags;
 }

@@ -15,7 +15,7 @@ void CharClipSamples::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void CharClipSamples::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   CharClip::Load(in);
   LoadChannels(in);
   mNumSamples = in.ReadInRange(0, INT32_MAX);

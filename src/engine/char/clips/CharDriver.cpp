@@ -15,9 +15,6 @@ namespace {
 /// Room for a few clips fading out, one fading in and one waiting.
 constexpr size_t kUsualChainLength = 8;
 
-/// A blend that starts and ends gently.
-float Eased(float weight) { return weight * weight * (3 - 2 * weight); }
-
 }  // namespace
 
 CharDriver::CharDriver() { mChain.reserve(kUsualChainLength); }
@@ -60,7 +57,7 @@ void CharDriver::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void CharDriver::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   CharWeightable::Load(in);
   FilePath clips;
@@ -133,7 +130,7 @@ float CharDriver::EvaluateFlags(uint32_t flags) const {
   float share = 0;
   for (const CharClipDriver& playing : mChain) {
     const bool matches = playing.Clip() && (playing.Clip()->Flags() & flags) == flags;
-    share = Interp(share, matches ? 1.0f : 0.0f, Eased(playing.Weight()));
+    share = Interp(share, matches ? 1.0f : 0.0f, SmoothStep(playing.Weight()));
   }
   return share;
 }
@@ -151,7 +148,7 @@ void CharDriver::Poll() {
 
   for (const CharClipDriver& playing : mChain) {
     if (playing.Weight() == 0) continue;
-    playing.Clip()->BlendInto(*mBones, Weight() * Eased(playing.Weight()), playing.Frame());
+    playing.Clip()->BlendInto(*mBones, Weight() * SmoothStep(playing.Weight()), playing.Frame());
   }
   mBones->ClipsBlended(Weight());
 }

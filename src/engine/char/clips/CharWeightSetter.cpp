@@ -48,7 +48,7 @@ void CharWeightSetter::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void CharWeightSetter::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   CharWeightable::Load(in);
   in >> mDriver >> mFlags >> mBase >> mBaseWeight >> mOffset >> mScale >> mMinWeight >>

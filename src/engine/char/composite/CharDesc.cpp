@@ -24,9 +24,6 @@ int IndexOfEntry(const DataArray* list, Symbol name, int start = 1) {
   return 0;
 }
 
-/// Not-a-number counts as 0.
-float ClampToUnit(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
-
 }  // namespace
 
 DataNode CharDesc::Handle(DataArray* msg, bool warn) {
@@ -99,8 +96,8 @@ void CharDesc::ConfigureChar(CompositeCharacter* character) {
   character->SetEyebrowColor(EyebrowColor());
   // Exactly one attitude, and no other bit of the character's state.
   character->SetAttitude(kCharRocker << GetAttitudeIndex(GetAttitude()));
-  character->SetWeight(ClampToUnit(Weight()));
-  character->SetHeight(ClampToUnit(Height()));
+  character->SetWeight(Limit(Weight(), 0, 1));
+  character->SetHeight(Limit(Height(), 0, 1));
   character->SetTattooPrefab(TattooPrefab());
 }
 

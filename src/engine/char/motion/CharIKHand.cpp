@@ -39,7 +39,7 @@ Vector3 InFrameOf(RndTransformable& bone, const Vector3& worldPoint) {
 
 /// A cosine that is not a number, from bones without length, folds the arm.
 Vtn::Matrix3 ElbowBend(float cosine) {
-  const float c = cosine > -1 ? std::min(cosine, 1.0f) : -1;
+  const float c = Limit(cosine, -1, 1);
   const float sineSquared = 1 - c * c;
   const float s = sineSquared < kFlatElbow ? 0 : std::sqrt(sineSquared);
   return {{c, -s, 0}, {s, c, 0}, kAxisZ};

@@ -20,10 +20,6 @@ const Vtn::Color* FindColor(const ColorPalette* palette, int index) {
   return palette ? palette->FindColor(index) : nullptr;
 }
 
-Vtn::Color WithAlphaOf(const Vtn::Color& color, const Vtn::Color& other) {
-  return {color.r, color.g, color.b, other.a};
-}
-
 void LoadOption(BinStream& in, int rev, ColorOption& option) {
   in >> option.colorIndex;
   option.mats.resize(in.ReadCount());
@@ -60,13 +56,13 @@ void MatOption::Apply(int colorIndex) const {
     if (colorIndex < std::ssize(textures)) {
       mat->SetDiffuseTex(textures[colorIndex]);
     } else if (mat->TwoColor()) {
-      mat->SetColor1(WithAlphaOf(*color, mat->Color1()));
+      mat->SetColor1(WithAlpha(*color, mat->Color1().a));
     } else {
       mat->SetColor(*color);
     }
   }
   if (const Vtn::Color* color = FindColor(secondaryPalette, colorIndex)) {
-    mat->SetColor2(WithAlphaOf(*color, mat->Color2()));
+    mat->SetColor2(WithAlpha(*color, mat->Color2().a));
   }
 }
 

@@ -3,7 +3,7 @@
 #include "engine/os/BinStream.h"
 
 void CharFaceServo::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
 }
 

@@ -9,7 +9,7 @@ CharServoBone::CharServoBone() = default;
 CharServoBone::~CharServoBone() = default;
 
 void CharServoBone::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
 }
 

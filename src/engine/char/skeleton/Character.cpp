@@ -48,7 +48,7 @@ void Character::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void Character::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   RndDir::PreLoad(in);
 }
 

@@ -47,7 +47,7 @@ void Waypoint::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void Waypoint::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // There is one revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   RndTransformable::Load(in);
   in >> mRadius >> mAngRadius >> mAngleMargin >> mDistanceMargin;

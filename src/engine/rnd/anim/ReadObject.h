@@ -8,7 +8,7 @@
 /// directory. A name that no T has is reported.
 template <class T>
 T* ReadObject(BinStream& in, const Vtn::Object* reader, ObjectDir* dir = nullptr) {
-  const String name = in.ReadString(BinStream::kMaxNameLength);
+  const String name = in.ReadName();
   if (!dir) dir = reader->Dir();
   if (!dir || name.empty()) return nullptr;
   T* object = dir->Find<T>(name, false);

@@ -64,7 +64,7 @@ void RndMorph::Load(BinStream& in) {
 float RndMorph::InterpWeight(const Keys<float>& keys, float frame) const {
   const auto [prev, next, t] = keys.BracketAt(frame);
   if (!prev) return 0;
-  return Interp(prev->value, next->value, mSpline ? t * t * (3 - 2 * t) : t);
+  return Interp(prev->value, next->value, mSpline ? SmoothStep(t) : t);
 }
 
 void RndMorph::SetFrame(float frame, float blend) {

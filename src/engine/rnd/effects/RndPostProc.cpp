@@ -57,7 +57,7 @@ void RndPostProc::DoPost() {
 }
 
 void RndPostProc::UpdateTimeDelta() {
-  const float now = TheTaskMgr->Seconds(TaskMgr::kVideoTime);
+  const float now = TheTaskMgr->VideoSeconds();
   mDeltaSeconds = std::clamp(now - std::exchange(mLastSeconds, now), 0.0f, 1.0f);
 }
 
@@ -75,7 +75,7 @@ void RndPostProc::UpdateModulation() {
     mFlicker.period = RandomFloat(seconds.x, seconds.y);
   }
   const float t = mFlicker.elapsed / mFlicker.period;
-  mFlicker.factor = 1 - Interp(mFlicker.start, mFlicker.target, t * t * (3 - 2 * t));
+  mFlicker.factor = 1 - Interp(mFlicker.start, mFlicker.target, SmoothStep(t));
   mFlicker.elapsed += mDeltaSeconds;
 }
 
@@ -178,7 +178,7 @@ void RndPostProc::LoadRev(BinStream& in, int rev) {
   if (rev >= 15) in >> mLook.distortionScale;
   if (rev == 15 || rev == 16) {
     in.Get<int32_t>();
-    in.ReadString(BinStream::kMaxNameLength);
+    in.ReadName();
   }
   if (rev >= 19) in >> mLook.trail.rate >> mLook.trail.color >> mLook.trail.mix;
   if (rev >= 20) in >> mLook.trail.solid;

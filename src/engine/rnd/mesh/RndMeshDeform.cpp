@@ -106,7 +106,7 @@ void RndMeshDeform::DeformVerts() {
 }
 
 void RndMeshDeform::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // Every revision is alike.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   in >> mMesh;
   mNumVerts = in.ReadInRange(0, INT32_MAX);

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr float kFramesPerSecond = 30;
 constexpr int kPollsBetweenCulls = 60;
 
 // With more players than this, each system gets a share of its particles, down to a floor.
@@ -151,7 +150,7 @@ void RndParticleSys::Replace(Vtn::Object* from, Vtn::Object* to) {
 }
 
 float RndParticleSys::CalcFrame() const {
-  return mFrameDrive ? Frame() : TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kFramesPerSecond;
+  return mFrameDrive ? Frame() : TheTaskMgr->VideoSeconds() * kAnimFramesPerSecond;
 }
 
 float RndParticleSys::EndFrame() { return std::max(mEmitter.life.x, mEmitter.life.y); }

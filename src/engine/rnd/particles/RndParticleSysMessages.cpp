@@ -12,11 +12,6 @@ namespace {
 
 using Sys = RndParticleSys;
 
-Vtn::Color WithAlpha(Vtn::Color color, float alpha) {
-  color.a = alpha;
-  return color;
-}
-
 /// A range of angles, which scripts see in degrees, one bound at a time.
 bool AngleVectorSync(Vector2& angles, DataNode& value, DataArray* path, int index, PropOp op) {
   static const PropertyTable<Vector2> kBounds{

@@ -13,7 +13,6 @@ namespace {
 constexpr float kLongestPausedStep = 4;
 constexpr float kLowestPreSpawnRate = 0.0001f;
 
-float RandomIn(const Vector2& range) { return RandomFloat(range.x, range.y); }
 float Middle(const Vector2& range) { return (range.x + range.y) / 2; }
 
 // Braces evaluate from left to right.

@@ -18,7 +18,8 @@ using Rate = RndAnimatable::Rate;
 // By rate.
 constexpr std::array gRateUnits{kTaskSeconds, kTaskBeats, kTaskUISeconds, kTaskBeats,
                                 kTaskTutorialSeconds};
-constexpr std::array gRateFpu{30.0f, 480.0f, 30.0f, 1.0f, 30.0f};
+constexpr std::array gRateFpu{kAnimFramesPerSecond, 480.0f, kAnimFramesPerSecond, 1.0f,
+                              kAnimFramesPerSecond};
 
 Rate Checked(Rate rate, const Vtn::Object* user) {
   if (rate >= 0 && rate < std::ssize(gRateUnits)) return rate;

@@ -6,6 +6,9 @@
 
 class AnimTask;
 
+/// The pace of every animation that runs on seconds.
+inline constexpr float kAnimFramesPerSecond = 30;
+
 /// The mix-in of objects whose state is a function of a frame number. Somebody sets the frame: the
 /// scene or group that holds the object, or a task that Animate starts.
 class RndAnimatable : public virtual Vtn::Object {

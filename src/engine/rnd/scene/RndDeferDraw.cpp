@@ -44,7 +44,7 @@ void RndDeferDraw::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void RndDeferDraw::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   Vtn::Object::Load(in);
   RndDrawable::Load(in);
   in >> mDrawName >> mDirs;

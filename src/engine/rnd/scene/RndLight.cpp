@@ -90,8 +90,7 @@ float RndLight::Intensity() const { return std::max({1.0f, Color().r, Color().g,
 int RndLight::PackedColor() const { return (Color() * (1 / Intensity())).Pack(); }
 
 void RndLight::SetPackedColor(int packed, float intensity) {
-  Vtn::Color color;
-  color.Unpack(packed);
+  const Vtn::Color color = Vtn::Color::FromPacked(packed);
   SetColor({color.r * intensity, color.g * intensity, color.b * intensity, Color().a});
 }
 

@@ -38,7 +38,7 @@ void RndSet::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void RndSet::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   Vtn::Object::Load(in);
   in >> mObjects;
 }

@@ -53,7 +53,7 @@ void RndTransArray::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void RndTransArray::Load(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   Vtn::Object::Load(in);
   RndAnimatable::Load(in);
   RndTransformable::Load(in);

@@ -16,7 +16,7 @@ void CalcBox(RndMesh* mesh, Box& box) {
 void RandomPointOnMesh(const RndMesh* mesh, Vector3& position, Vector3& normal) {
   position = normal = {};
   if (mesh->Faces().empty()) return;
-  const RndMesh::Face& face = mesh->Faces()[RandomInt(0, std::ssize(mesh->Faces()))];
+  const RndMesh::Face& face = RandomElement(mesh->Faces());
   float u = RandomFloat();
   float v = RandomFloat();
   if (u + v > 1) {

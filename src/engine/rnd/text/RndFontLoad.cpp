@@ -63,7 +63,7 @@ void RndFont::Load(BinStream& in) {
 void RndFont::LoadMat(BinStream& in, int rev) {
   mMat.Load(in, false);
   if (rev != 10 && rev != 11) return;
-  const String imageName = in.ReadString(BinStream::kMaxNameLength);
+  const String imageName = in.ReadName();
   if (!mMat && !imageName.empty()) mMat = RndMat::LookupOrCreateMat(imageName, Dir());
 }
 

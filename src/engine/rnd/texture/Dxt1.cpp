@@ -11,7 +11,6 @@ namespace {
 using Palette = std::array<Rgba, 4>;
 
 constexpr int kChoicesAt = 4;
-constexpr uint8_t kOpaque = 255;
 
 constexpr int ChoiceShift(int pixel) { return 2 * (kTileSide - 1 - pixel % kTileSide); }
 
@@ -19,13 +18,13 @@ constexpr uint16_t Pack565(Rgba c) { return (c.r >> 3) << 11 | (c.g >> 2) << 5 |
 
 /// The low bits stay zero.
 constexpr Rgba Unpack565(uint16_t c) {
-  return {uint8_t(c >> 8 & 0xF8), uint8_t(c >> 3 & 0xFC), uint8_t(c << 3 & 0xF8), kOpaque};
+  return {uint8_t(c >> 8 & 0xF8), uint8_t(c >> 3 & 0xFC), uint8_t(c << 3 & 0xF8), kOpaqueAlpha};
 }
 
 /// `weight` parts of a to one part of b.
 Rgba Mix(Rgba a, int weight, Rgba b) {
   const auto mix = [&](int x, int y) { return uint8_t((weight * x + y) / (weight + 1)); };
-  return {mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), kOpaque};
+  return {mix(a.r, b.r), mix(a.g, b.g), mix(a.b, b.b), kOpaqueAlpha};
 }
 
 Palette DecompressPaletteDXT1(uint16_t color0, uint16_t color1, bool allowTransparent) {
@@ -79,7 +78,7 @@ void CompressTile(const PixelTile& tile, uint8_t* block) {
 PixelTile ReadPatternTile(const RndBitmap& source, int x, int y) {
   PixelTile tile = source.ReadTile(x, y);
   if (source.IsCompressed() && !source.AlphaDxt()) {
-    for (Rgba& pixel : tile) pixel = pixel.a ? pixel : Rgba{0, 0, 0, kOpaque};
+    for (Rgba& pixel : tile) pixel = pixel.a ? pixel : Rgba{0, 0, 0, kOpaqueAlpha};
   }
   return tile;
 }
@@ -109,7 +108,7 @@ void CompositeTwoColorTile(PixelTile& tile, const PixelTile& mask, const Vtn::Co
     Rgba& pixel = tile[i];
     const Vtn::Color tint = Interp(a, b, pixel.a / 255.0f);
     pixel = {TintChannel(pixel.r, tint.r, mask[i].r), TintChannel(pixel.g, tint.g, mask[i].g),
-             TintChannel(pixel.b, tint.b, mask[i].b), kOpaque};
+             TintChannel(pixel.b, tint.b, mask[i].b), kOpaqueAlpha};
   }
 }
 

@@ -13,6 +13,8 @@ struct Rgba {
   constexpr bool operator==(const Rgba&) const = default;
 };
 
+inline constexpr uint8_t kOpaqueAlpha = 255;
+
 /// A square of pixels in rows: the unit of tiled and compressed images.
 inline constexpr int kTileSide = 4;
 using PixelTile = std::array<Rgba, kTileSide * kTileSide>;

@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int kPaletteEntryBytes = 4;
-constexpr int kSmallestMipSide = 16;
 constexpr int kDxt1Bpp = 4;
 /// Compression leaves opaque pixels a little short of 255.
 constexpr int kLeastOpaqueAlpha = 253;

@@ -16,6 +16,8 @@ class BinStream;
 /// writes nothing.
 class RndBitmap {
  public:
+  static constexpr int kSmallestMipSide = 16;
+
   /// The bits of a pixel order. With none, rows of blue, green, red and alpha.
   enum OrderBits : uint32_t {
     kBlueFirst = 0,
@@ -69,7 +71,8 @@ class RndBitmap {
   /// The levels below this one.
   int NumMips() const { return mNextMip ? 1 + mNextMip->NumMips() : 0; }
   const RndBitmap* NextMip() const { return mNextMip.get(); }
-  /// Halves the image until a side is 16 or less. The levels of a compressed one stay blank.
+  /// Halves the image until a side is kSmallestMipSide or less. The levels of a compressed one stay
+  /// blank.
   void GenerateMips();
 
   /// Tiled DXT1 of the same size, whose green is this bitmap's alpha; or null.

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr uint8_t kOpaque = 255;
 /// A true-colour tile holds its alpha and red pairs, and this far on its green and blue pairs.
 constexpr int kSecondPlane = 32;
 
@@ -33,12 +32,12 @@ Rgba ReadColor(const uint8_t* bytes, int bpp, uint32_t order) {
   if (bpp == 16) {
     const int v = bytes[0] | bytes[1] << 8;
     Rgba color{uint8_t(v >> 7 & 0xF8), uint8_t(v >> 2 & 0xF8), uint8_t(v << 3 & 0xF8),
-               uint8_t(v >> 15 ? kOpaque : 0)};
+               uint8_t(v >> 15 ? kOpaqueAlpha : 0)};
     if (order & RndBitmap::kRedFirst) std::swap(color.r, color.b);
     return color;
   }
   const ChannelPlaces at = PlacesOf(bpp, order);
-  Rgba color{bytes[at.r], bytes[at.g], bytes[at.b], kOpaque};
+  Rgba color{bytes[at.r], bytes[at.g], bytes[at.b], kOpaqueAlpha};
   if (bpp == 32) color.a = order & RndBitmap::kHalfAlpha ? bytes[at.a] * 255 >> 7 : bytes[at.a];
   return color;
 }

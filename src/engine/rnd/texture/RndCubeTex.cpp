@@ -51,7 +51,7 @@ void RndCubeTex::Load(BinStream& in) {
 }
 
 void RndCubeTex::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // Every revision is alike.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   in >> mWidth >> mBpp;
   for (Face& face : mFaces) {

@@ -18,7 +18,7 @@ constexpr int kWordBytes = 4;
 constexpr int kColorBytes = 16;
 
 void SkipNames(BinStream& in, int count) {
-  for (int i = 0; i < count; ++i) in.ReadString(BinStream::kMaxNameLength);
+  for (int i = 0; i < count; ++i) in.ReadName();
 }
 
 /// The image of a texture, which may be null, for as long as the lock lives.

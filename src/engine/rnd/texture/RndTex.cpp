@@ -16,7 +16,6 @@ namespace {
 
 constexpr int kMaxBytes = 524272;
 constexpr int kMaxMips = 6;
-constexpr int kSmallestMipSide = 16;
 /// A record with a longer side is damaged.
 constexpr int kMaxStoredSide = 8192;
 
@@ -79,7 +78,8 @@ void RndTex::SetBitmap(int width, int height, int bpp, Type type, bool useMips,
 }
 
 void RndTex::CountTargetMips() {
-  for (int side = std::min(mWidth, mHeight); side > kSmallestMipSide; side /= 2) ++mNumMips;
+  for (int side = std::min(mWidth, mHeight); side > RndBitmap::kSmallestMipSide; side /= 2)
+    ++mNumMips;
 }
 
 void RndTex::CreateBlankBitmap(bool useMips, std::string_view path) {

@@ -12,9 +12,7 @@
 namespace gpu = platform::gpu;
 
 /// Saturates at 0 and 255.
-inline uint8_t TruncateToByte(float value) {
-  return static_cast<uint8_t>(std::min(std::max(0.0f, value), 255.0f));
-}
+inline uint8_t TruncateToByte(float value) { return static_cast<uint8_t>(Limit(value, 0, 255)); }
 
 /// A half is 128, and one is 255.
 inline uint8_t ToByte(float component) { return TruncateToByte(component * 256); }

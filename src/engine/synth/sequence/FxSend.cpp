@@ -121,7 +121,7 @@ bool FxSend::LoadSend(BinStream& in) {
 
   const auto routing = [this] { return std::tuple(NextSend(), mStage, mChannels); };
   const auto before = routing();
-  const String next = in.ReadString(BinStream::kMaxNameLength);
+  const String next = in.ReadName();
   mNextSend = Dir() ? dynamic_cast<FxSend*>(Dir()->FindObject(next, false)) : nullptr;
   in >> mStage;
   LoadMix(in, rev);

@@ -10,6 +10,6 @@ SynthDir::~SynthDir() {
 }
 
 void SynthDir::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));  // The revision.
+  in.SkipRevision();
   ObjectDir::PreLoad(in);
 }

@@ -16,7 +16,7 @@ class WaitSeqInst : public SeqInst {
   void SetTranspose(float) override {}
 
  private:
-  static float NowMs() { return 1000.0f * TheTaskMgr->Seconds(TaskMgr::kVideoTime); }
+  static float NowMs() { return 1000.0f * TheTaskMgr->VideoSeconds(); }
 
   void StartImpl() override { mEndMs = NowMs() + mWaitMs; }
 

@@ -5,7 +5,7 @@
 #include "engine/os/BinStream.h"
 
 void OggMap::Read(BinStream& in, int oggBytes) {
-  in.Skip(sizeof(int32_t));  // Version
+  in.SkipRevision();
   mGranularity = in.ReadInRange(1, INT32_MAX);
   const int count = in.ReadCount(2 * sizeof(int32_t));
   if (count == 0) return in.SetFailed("the seek map is empty");

@@ -16,7 +16,7 @@ void VorbisReader::ReadHeader() {
   header.resize(std::max(mFile.Read(header.data(), kMaxHeaderBytes), 0));
 
   BufStream in(header, /*littleEndian=*/true);
-  in.Skip(sizeof(int32_t));  // Version
+  in.SkipRevision();
   mOggOffset = in.ReadInRange(0, mFile.Size());
   mMap.Read(in, mFile.Size() - mOggOffset);
   if (in.Fail()) return SetFailed("its header is damaged: " + in.FailReason());

@@ -21,12 +21,6 @@ DataArrayPtr Subject(const DataArray* call, int index = 1) {
   return array;
 }
 
-DataArrayPtr NewArrayAt(const DataArray* call) {
-  DataArrayPtr array = DataArray::New();
-  array->SetFileLine(call->File(), call->Line());
-  return array;
-}
-
 /// Blames the call for a bad index, and not the place where the array was made.
 bool CheckIndex(const DataArray* call, int index, int limit) {
   if (index < 0 || index >= limit) ScriptError(call, "Index %d is out of range", index);
@@ -60,13 +54,13 @@ int IndexOf(const DataArray* array, const DataNode& value) {
 }
 
 DataNode MakeArray(DataArray* call) {
-  const DataArrayPtr array = NewArrayAt(call);
+  const DataArrayPtr array = DataArray::NewAt(call);
   for (int i = 1; i < call->Size(); ++i) array->Append(call->Evaluate(i));
   return array;
 }
 
 DataNode Range(DataArray* call) {
-  const DataArrayPtr array = NewArrayAt(call);
+  const DataArrayPtr array = DataArray::NewAt(call);
   const int begin = call->Int(1);
   const int64_t size = std::max<int64_t>(int64_t{call->Int(2)} - begin, 0);
   if (size > kMaxResize) ScriptError(call, "An array of %d is too large", size);
@@ -160,7 +154,7 @@ DataNode Slice(DataArray* call) {
   const DataArrayPtr array = Subject(call);
   const int begin = call->Int(2);
   const int end = call->Size() > 3 ? call->Int(3) : INT32_MAX;
-  const DataArrayPtr slice = NewArrayAt(call);
+  const DataArrayPtr slice = DataArray::NewAt(call);
   for (int i = std::max(begin, 0); i < std::min(end, array->Size()); ++i) {
     slice->Append(array->Node(i));
   }
@@ -168,7 +162,7 @@ DataNode Slice(DataArray* call) {
 }
 
 DataNode Concat(DataArray* call) {
-  const DataArrayPtr whole = NewArrayAt(call);
+  const DataArrayPtr whole = DataArray::NewAt(call);
   for (int i = 1; i < call->Size() && !gDataRun.Halted(); ++i) {
     const DataArrayPtr part = Subject(call, i);
     for (const DataNode& node : part->Nodes()) whole->Append(node);
@@ -209,13 +203,13 @@ std::list<Visited> VisitElements(const DataArray* call) {
 }
 
 DataNode Map(DataArray* call) {
-  const DataArrayPtr results = NewArrayAt(call);
+  const DataArrayPtr results = DataArray::NewAt(call);
   for (const Visited& visit : VisitElements(call)) results->Append(visit.result);
   return results;
 }
 
 DataNode Filter(DataArray* call) {
-  const DataArrayPtr kept = NewArrayAt(call);
+  const DataArrayPtr kept = DataArray::NewAt(call);
   for (const Visited& visit : VisitElements(call)) {
     if (visit.result.Bool()) kept->Append(visit.element);
   }
@@ -226,7 +220,7 @@ DataNode Filter(DataArray* call) {
 DataNode SortByResult(const DataArray* call, std::list<Visited> visited) {
   visited.sort(
       [=](const Visited& a, const Visited& b) { return DataLess(call, a.result, b.result); });
-  const DataArrayPtr sorted = NewArrayAt(call);
+  const DataArrayPtr sorted = DataArray::NewAt(call);
   for (const Visited& visit : visited) sorted->Append(visit.element);
   return sorted;
 }

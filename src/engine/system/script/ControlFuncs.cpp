@@ -24,16 +24,10 @@ DataNode SetVar(DataArray* call) {
   return variable = ValueToStore(call, 2);
 }
 
-bool IsLocalDeclaration(const DataNode& node) {
-  if (node.Type() != kDataArray) return false;
-  const DataArray* declaration = node.LiteralArray();
-  return declaration->Size() > 0 && declaration->Type(0) == kDataVar;
-}
-
 DataNode Do(DataArray* call) {
   DataVarScope locals;
   int index = 1;
-  for (; index < call->Size() && IsLocalDeclaration(call->Node(index)); ++index) {
+  for (; index < call->Size() && DataOpensWithVariable(call->Node(index)); ++index) {
     const DataArrayPtr local = call->Array(index);
     locals.Set(local->Var(0), local->Size() > 1 ? ValueToStore(local, 1) : DataNode());
   }

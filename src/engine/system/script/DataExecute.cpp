@@ -28,12 +28,6 @@ DataNode Dispatch(DataArray* command) {
   return ReportNoReceiver(command);
 }
 
-bool IsParameterList(const DataNode& node) {
-  if (node.Type() != kDataArray) return false;
-  const DataArray* list = node.LiteralArray();
-  return list->Size() > 0 && list->Type(0) == kDataVar;
-}
-
 }  // namespace
 
 DataNode DataArray::Execute() {
@@ -61,7 +55,7 @@ DataNode DataArray::ExecuteScript(int first, Vtn::Object* self, const DataArray*
   // `self`, which is why it waits in a value.
   const DataNode selfValue = self;
   DataVarScope parameters;
-  if (first < Size() && IsParameterList(Node(first))) {
+  if (first < Size() && DataOpensWithVariable(Node(first))) {
     parameters.Bind(Array(first++), args, firstArg);
   }
   if (gDataRun.Halted()) return 0;
@@ -70,6 +64,12 @@ DataNode DataArray::ExecuteScript(int first, Vtn::Object* self, const DataArray*
   DataNode result = DataRunBody(this, first);
   const bool returned = std::exchange(gDataRun.flow, DataFlow::kRunning) == DataFlow::kReturn;
   return returned ? std::exchange(DataReturnValue(), 0) : result;
+}
+
+bool DataOpensWithVariable(const DataNode& node) {
+  if (node.Type() != kDataArray) return false;
+  const DataArray* array = node.LiteralArray();
+  return array->Size() > 0 && array->Type(0) == kDataVar;
 }
 
 DataNode DataRunBody(const DataArray* body, int first) {

@@ -52,6 +52,8 @@ class DataDescent {
   bool mAllowed = true;
 };
 
+/// Whether the node has the form of a list of parameters, or of the declaration of a local.
+bool DataOpensWithVariable(const DataNode& node);
 /// Evaluates the elements from `first` on, until the script halts, and gives the last value.
 DataNode DataRunBody(const DataArray* body, int first);
 /// What the script that is being left by "return" will answer.

@@ -6,9 +6,9 @@
 #include <charconv>
 #include <cmath>
 #include <functional>
-#include <numbers>
 
 #include "engine/math/Rand.h"
+#include "engine/math/Scalar.h"
 #include "engine/system/script/Builtins.h"
 #include "engine/system/script/DataRun.h"
 
@@ -16,7 +16,6 @@ namespace {
 
 using Operator = DataNode (*)(const DataArray* call, const DataNode& a, const DataNode& b);
 
-constexpr float kRadiansPerDegree = std::numbers::pi_v<float> / 180;
 constexpr int kIntBits = 32;
 
 bool EitherIsFloat(const DataNode& a, const DataNode& b) {
@@ -183,7 +182,7 @@ DataNode RandomReal(DataArray* call) {
 }  // namespace
 
 bool DataLess(const DataArray* call, const DataNode& a, const DataNode& b) {
-  if (a.Type() == kDataString || a.Type() == kDataSymbol) return a.LiteralText() < b.Str(call);
+  if (a.IsText()) return a.LiteralText() < b.Str(call);
   return Arithmetic<std::less<>>(call, a, b).Bool();
 }
 

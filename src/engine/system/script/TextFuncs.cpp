@@ -13,7 +13,7 @@ namespace {
 
 /// Unlike script text, this has no quotes.
 String DisplayText(const DataNode& value) {
-  if (value.Type() == kDataString || value.Type() == kDataSymbol) return value.Str();
+  if (value.IsText()) return value.Str();
   if (value.Type() == kDataObject) return value.GetObj() ? value.GetObj()->Name() : "";
   StringStream text;
   text << value;

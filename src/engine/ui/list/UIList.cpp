@@ -25,10 +25,6 @@ class EmptyProvider : public ListProvider {
 
 constinit EmptyProvider sEmptyProvider;
 
-bool NamesARow(const DataNode& value) {
-  return value.Type() == kDataSymbol || value.Type() == kDataString;
-}
-
 int IntOr(const DataArray* msg, int index, int fallback) {
   return index < msg->Size() ? msg->Int(index) : fallback;
 }
@@ -291,7 +287,7 @@ void UIList::RefillNow() {
 /// {list set_selected position [first]} or {list set_selected symbol [fail [first]]}
 bool UIList::OnSetSelected(DataArray* msg) {
   const DataNode row = msg->Evaluate(2);
-  if (NamesARow(row)) {
+  if (row.IsText()) {
     const bool fail = IntOr(msg, 3, true);
     return SetSelected(row.ForceSym(), fail, IntOr(msg, 4, ListState::kNone));
   }
@@ -301,7 +297,7 @@ bool UIList::OnSetSelected(DataArray* msg) {
 
 bool UIList::OnSetSelectedSimulateScroll(DataArray* msg) {
   const DataNode row = msg->Evaluate(2);
-  if (NamesARow(row)) return SetSelectedSimulateScroll(row.ForceSym(), IntOr(msg, 3, true));
+  if (row.IsText()) return SetSelectedSimulateScroll(row.ForceSym(), IntOr(msg, 3, true));
   if (row.Type() == kDataInt) SetSelectedSimulateScroll(row.Int());
   return row.Type() == kDataInt;
 }

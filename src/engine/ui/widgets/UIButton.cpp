@@ -22,6 +22,6 @@ DataNode UIButton::OnMsg(const ButtonDownMsg& msg) {
 }
 
 void UIButton::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   UILabel::PreLoad(in);
 }

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr float kFramesPerSecond = 30;
-
 constinit std::unique_ptr<Vtn::Object> sAnimTarget;
 
 CamShot::KeyPair Hold(CamShotFrame& key) { return {nullptr, &key, 1}; }
@@ -151,7 +149,7 @@ CamShotFrame* CamShot::Keyframe(int index) {
 Vtn::Object* CamShot::AnimTarget() { return sAnimTarget.get(); }
 
 float CamShot::GetDurationSeconds() const {
-  return Units() == kTaskBeats ? 0 : mDuration / kFramesPerSecond;
+  return Units() == kTaskBeats ? 0 : mDuration / kAnimFramesPerSecond;
 }
 
 RndCam* CamShot::GetCam() const {

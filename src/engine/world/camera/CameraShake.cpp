@@ -21,8 +21,6 @@ float StepRate() {
   return postProc && postProc->EmulateFPS() > 0 ? kStepsPerSecond / postProc->EmulateFPS() : 1;
 }
 
-float Limited(float value, float limit) { return std::max(-limit, std::min(value, limit)); }
-
 }  // namespace
 
 void CameraShake::Poll(const ShakeSettings& settings) {
@@ -34,7 +32,8 @@ void CameraShake::Poll(const ShakeSettings& settings) {
   if (const float length = Length(mOffset.goal); length > settings.amplitude) {
     mOffset.goal = Normalized(mOffset.goal) * (2 * settings.amplitude - length);
   }
-  mAngles.goal = {Limited(mAngles.goal.x, maxAngles.x), 0, Limited(mAngles.goal.z, maxAngles.y)};
+  mAngles.goal = {Limit(mAngles.goal.x, -maxAngles.x, maxAngles.x), 0,
+                  Limit(mAngles.goal.z, -maxAngles.y, maxAngles.y)};
 
   const float rate = StepRate();
   mOffset.Step(rate);

@@ -82,7 +82,7 @@ void LightHue::Load(BinStream& in) {
 }
 
 void LightHue::PreLoad(BinStream& in) {
-  in.Get<int32_t>();  // No field depends on the revision.
+  in.SkipRevision();
   Vtn::Object::Load(in);
   in >> mPath;
   if (TheLoadMgr->CacheMode()) {

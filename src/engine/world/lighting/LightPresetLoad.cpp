@@ -75,7 +75,7 @@ class LightPreset::Reader {
     const auto intensity = mIn.Get<float>();
     const auto orientation = mIn.Get<Vtn::Quat>();
     entry.color = mIn.Get<Vtn::Color>().Pack();
-    const String target = mIn.ReadString(BinStream::kMaxNameLength);
+    const String target = mIn.ReadName();
     mIn >> entry.subpart;
     if (mRev >= 2) mIn >> entry.flare;
     if (mRev < 9) mIn.Skip(kWordBytes);
@@ -116,7 +116,7 @@ class LightPreset::Reader {
       if (row.size() != count) return mIn.SetFailed("a keyframe does not match the targets");
     }
     for (size_t column = 0; column < count; ++column) {
-      Target* target = Find<Target>(mIn.ReadString(BinStream::kMaxNameLength));
+      Target* target = Find<Target>(mIn.ReadName());
       if (!target || !IsAnimated(*target)) continue;
       auto& track = tracks.emplace_back();
       track.target = target;

@@ -15,13 +15,9 @@ constexpr float kIntensitySteps = 255;
 constexpr float kOrientationSteps = 127;
 constexpr Vtn::Quat kNoOrientation{0, 0, 0, 0};
 
-Vtn::Color Unpacked(int packed) {
-  Vtn::Color color;
-  color.Unpack(packed);
-  return color;
+int InterpPacked(int a, int b, float x) {
+  return Interp(Vtn::Color::FromPacked(a), Vtn::Color::FromPacked(b), x).Pack();
 }
-
-int InterpPacked(int a, int b, float x) { return Interp(Unpacked(a), Unpacked(b), x).Pack(); }
 
 /// Where fog goes when it is turned off.
 float BeyondSight() {
@@ -40,7 +36,7 @@ void BlendFog(EnvironmentEntry& fog, const EnvironmentEntry& goal, float x) {
 
 void AnimateSpotColor(Spotlight& spotlight, const SpotlightEntry& entry,
                       const PresetOverlay& overlay) {
-  const Vtn::Color color = overlay.TranslateColor(Unpacked(entry.color));
+  const Vtn::Color color = overlay.TranslateColor(Vtn::Color::FromPacked(entry.color));
   spotlight.SetColorIntensity(Interp(spotlight.Color(), color, overlay.weight),
                               Interp(spotlight.Intensity(), entry.Intensity(), overlay.weight));
   if (overlay.Replaces()) spotlight.SetFlareEnabled(entry.flare);
@@ -185,7 +181,8 @@ void AnimateLightFromPreset(RndLight& light, const EnvLightEntry& entry,
                             const PresetOverlay& overlay) {
   const float weight = overlay.weight;
   if (light.AnimateColorFromPreset()) {
-    light.SetColor(Interp(light.Color(), overlay.TranslateColor(Unpacked(entry.color)), weight));
+    light.SetColor(
+        Interp(light.Color(), overlay.TranslateColor(Vtn::Color::FromPacked(entry.color)), weight));
     light.SetRange(Interp(light.Range(), entry.range, weight));
   }
   if (light.AnimatePositionFromPreset()) {

@@ -16,8 +16,6 @@ constexpr float kLongAgo = -5000;
 
 constinit std::weak_ptr<RocketPool> gPool;
 
-float RandomIn(const Vector2& range) { return RandomFloat(range.x, range.y); }
-
 RocketConfig::ExplosionParams ReadExplosion(const DataArray& entry, RndDir& resources) {
   return {resources.Find<RndMat>(entry.Str(0), false), entry.FindOr("particles", 0),
           entry.FindOr("speed_range", Vector2{}), entry.FindOr("life_range", Vector2{}),
@@ -49,9 +47,8 @@ std::unique_ptr<RndParticleSys> NewExplosion(const RocketConfig::ExplosionParams
 /// A rotation whose y axis is tilted from the launcher's z axis, in one of the launch directions.
 Vtn::Matrix3 RandomHeading(const Vtn::Matrix3& launcher, const RocketConfig& config) {
   const Vector3 up = Normalized(launcher.z);
-  const int pick = RandomInt(0, static_cast<int>(config.launchDirections.size()));
   const Vector3 right =
-      Normalized(launcher.x) * Vtn::Quat::FromAxisAngle(up, config.launchDirections[pick]);
+      Normalized(launcher.x) * Vtn::Quat::FromAxisAngle(up, RandomElement(config.launchDirections));
   const Vector3 direction = up * Vtn::Quat::FromAxisAngle(right, RandomIn(config.launchAngle));
   return {right, direction, Cross(right, direction)};
 }

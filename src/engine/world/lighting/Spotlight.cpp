@@ -59,9 +59,7 @@ void Spotlight::SetColorIntensity(const Vtn::Color& color, float intensity) {
 }
 
 void Spotlight::SetColor(int packed) {
-  Vtn::Color color;
-  color.Unpack(packed);
-  SetColorIntensity(color, Intensity());
+  SetColorIntensity(Vtn::Color::FromPacked(packed), Intensity());
 }
 
 void Spotlight::SetFlareEnabled(bool enabled) {

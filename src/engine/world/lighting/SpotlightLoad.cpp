@@ -35,7 +35,7 @@ Symbol UpgradeSubpart(RndTransformable* target, Symbol subpart) {
 void Spotlight::BeamDef::Load(BinStream& in, int rev) {
   in >> isCone >> length >> bottomRadius >> topRadius;
   in >> topSideBorder >> bottomSideBorder >> bottomBorder >> mat;
-  if (rev == kRevWithImageNames) in.ReadString(BinStream::kMaxNameLength);
+  if (rev == kRevWithImageNames) in.ReadName();
   in >> offset;
   if (rev < 10) in.Get<Vtn::Color>();
   in >> angleOffset;
@@ -126,6 +126,6 @@ RndMat* Spotlight::LoadMat(BinStream& in, int rev) {
   ObjPtr<RndMat> mat(this);
   in >> mat;
   if (rev != kRevWithImageNames) return mat;
-  const String image = in.ReadString(BinStream::kMaxNameLength);
+  const String image = in.ReadName();
   return mat || image.empty() || !Dir() ? mat.Get() : RndMat::LookupOrCreateMat(image, Dir());
 }

@@ -21,8 +21,6 @@ Vtn::Color RandomColor(const Vtn::Color& low, const Vtn::Color& high) {
   return color;
 }
 
-float Now() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime); }
-
 }  // namespace
 
 void WorldFireworks::DrawClass() {
@@ -47,7 +45,7 @@ void WorldFireworks::Launch() {
   Rocket* rocket = mPool ? mPool->AllocateRocket(mRockets) : nullptr;
   if (!rocket) return;
   if (mLaunchSeq) mLaunchSeq->Play();
-  rocket->Launch(WorldXfm(), start, end, Now());
+  rocket->Launch(WorldXfm(), start, end, TheTaskMgr->VideoSeconds());
 }
 
 void WorldFireworks::Enter() {
@@ -58,7 +56,7 @@ void WorldFireworks::Enter() {
 void WorldFireworks::Poll() {
   for (auto next = mRockets.begin(); next != mRockets.end();) {
     const auto rocket = next++;
-    if (rocket->Advance(Now(), TheTaskMgr->DeltaSeconds())) {
+    if (rocket->Advance(TheTaskMgr->VideoSeconds(), TheTaskMgr->DeltaSeconds())) {
       if (mExplodeSeq) mExplodeSeq->Play();
     } else if (rocket->Finished()) {
       mPool->FreeRocket(mRockets, rocket);
@@ -88,7 +86,7 @@ void WorldFireworks::PreLoad(BinStream& in) {
   RndTransformable::Load(in);
   in >> mStartColorLow >> mStartColorHigh >> mEndColorLow >> mEndColorHigh >> mResources;
   if (rev >= 1) in >> mLaunchSeq;
-  if (rev == 1) in.ReadString(BinStream::kMaxNameLength);
+  if (rev == 1) in.ReadName();
   if (rev >= 2) in >> mExplodeSeq;
 }
 

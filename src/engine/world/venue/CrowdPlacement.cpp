@@ -13,7 +13,7 @@ constexpr int kMaxSwapsPerMember = 50;
 constexpr float kMinDistanceSquared = 1e-6f;
 
 Vector3 RandomPointOn(std::span<const MeshVert> verts, std::span<const MeshFace> faces) {
-  const MeshFace& face = faces[RandomInt(0, static_cast<int>(faces.size()))];
+  const MeshFace& face = RandomElement(faces);
   float along = RandomFloat();
   float across = RandomFloat();
   if (along + across > 1) {

@@ -21,8 +21,6 @@ constexpr float kMovieFramesPerSecond = 30;
 constexpr float kSnowFramesPerSecond = 1000;
 constexpr float kSizeAtNoDistance = 1e30f;
 
-float SongSeconds() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime); }
-
 /// The camera through which the frame will be drawn; between frames that is not the current one.
 RndCam* FilmingCam() { return TheWorld && TheWorld->Cam() ? TheWorld->Cam() : RndCam::Current(); }
 
@@ -83,7 +81,7 @@ void VideoScreen::Load(BinStream& in) {
   if (rev > kRevision) return;
   Vtn::Object::Load(in);
   in >> mScreenMat >> mSnowMovie >> mMovie >> mTarget;
-  const String part = in.ReadString(BinStream::kMaxNameLength);
+  const String part = in.ReadName();
   mTargetPart = mTarget ? mTarget->Find<RndTransformable>(part, false) : nullptr;
   in >> mTargetMinSize >> mTargetMaxExpand >> mSnowBlend;
   if (rev == 0) in.Skip(1);
@@ -102,7 +100,7 @@ void VideoScreen::SetupMaterials() {
   if (mSnowMovie) mSnowMat->SetDiffuseTex(mSnowMovie->Tex());
 }
 
-void VideoScreen::RestartMovie() { mStartSeconds = SongSeconds(); }
+void VideoScreen::RestartMovie() { mStartSeconds = TheTaskMgr->VideoSeconds(); }
 
 void VideoScreen::Poll() {
   if (!mScreenMat) return;
@@ -118,7 +116,8 @@ void VideoScreen::Poll() {
   }
   if (mSnowMovie) PollSnow();
   if (mMovie) {
-    mMovie->SetFrame(mOverrideTex ? 0 : (SongSeconds() - mStartSeconds) * kMovieFramesPerSecond, 1);
+    mMovie->SetFrame(
+        mOverrideTex ? 0 : (TheTaskMgr->VideoSeconds() - mStartSeconds) * kMovieFramesPerSecond, 1);
   }
 }
 
@@ -170,5 +169,5 @@ void VideoScreen::PollSnow() {
     mSnowMat->SetAlpha(mSnowBlend);
     mSnowMat->SetBlend(RndMat::kBlendSrcAlpha);
   }
-  mSnowMovie->SetFrame(SongSeconds() * kSnowFramesPerSecond, 1);
+  mSnowMovie->SetFrame(TheTaskMgr->VideoSeconds() * kSnowFramesPerSecond, 1);
 }

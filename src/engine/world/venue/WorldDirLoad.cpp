@@ -11,15 +11,13 @@ constexpr int kRevision = 17;
 /// Before this a venue was a plain scene.
 constexpr int kFirstPanelRevision = 4;
 
-String ReadName(BinStream& in) { return in.ReadString(BinStream::kMaxNameLength); }
-
 }  // namespace
 
 void WorldDir::PreLoad(BinStream& in) {
   const int rev = mLoadRev = in.Get<int32_t>();
   mOldCharacterFiles.clear();
   if (rev > kRevision) return;
-  if (rev >= 1 && rev <= 4) ReadName(in);
+  if (rev >= 1 && rev <= 4) in.ReadName();
   if (rev >= 2) in >> mBlurGrow >> mBlurAlpha;
   if (rev >= 10) in >> mHudFile;
   if (rev >= 3 && rev <= 7) in >> mOldCharacterFiles;
@@ -43,7 +41,7 @@ void WorldDir::PostLoad(BinStream& in) {
 
 /// Venues once listed their characters in their own record, rather than among their objects.
 void WorldDir::LoadOldCharacter(BinStream& in, const FilePath& file) {
-  const String name = ReadName(in);
+  const String name = in.ReadName();
   std::unique_ptr<Vtn::Object> object = NewObject(DirLoader::GetDirClass(file));
   auto* character = dynamic_cast<RndDir*>(object.get());
   if (!character || name.empty()) {
@@ -54,7 +52,7 @@ void WorldDir::LoadOldCharacter(BinStream& in, const FilePath& file) {
   character->RndTransformable::Load(in);
   character->SetShowing(in.Get<bool>());
   character->SetDrawOrder(in.Get<float>());
-  character->SetEnv(Find<RndEnviron>(ReadName(in), false));
+  character->SetEnv(Find<RndEnviron>(in.ReadName(), false));
 }
 
 void WorldDir::LoadCameraPlacement(BinStream& in, int rev) {

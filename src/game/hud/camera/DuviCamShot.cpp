@@ -234,8 +234,7 @@ void DuviCamShot::View() {
 void DuviCamShot::ViewFreeze() {
   View();
   // The characters take their first pose with no time passing.
-  TheTaskMgr->SetSecondsAndBeat(TheTaskMgr->Seconds(TaskMgr::kVideoTime), TheTaskMgr->Beat(),
-                                false);
+  TheTaskMgr->SetSecondsAndBeat(TheTaskMgr->VideoSeconds(), TheTaskMgr->Beat(), false);
   for (Target& target : mTargets) {
     if (Character* character = target.GetCharacter()) character->Poll();
     target.Freeze(true);

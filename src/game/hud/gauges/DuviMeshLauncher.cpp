@@ -62,7 +62,7 @@ void DuviMeshLauncher::Launch(RndTransAnim* anim, RndTransformable* parent) {
 }
 
 void DuviMeshLauncher::Poll() {
-  UpdateFrames(TheTaskMgr->DeltaSeconds() * kHudFramesPerSecond);
+  UpdateFrames(TheTaskMgr->DeltaSeconds() * kAnimFramesPerSecond);
   ConstructTransforms();
 }
 

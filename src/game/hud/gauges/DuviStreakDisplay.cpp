@@ -203,12 +203,12 @@ void DuviStreakDisplay::SetColor(RndMat* mat, StreakColor color) {
 
 void DuviStreakDisplay::OnBlownStreak(int index) {
   SetIndicator(index, true);
-  mBlownUntil[index == 0 ? 0 : 1] = TheTaskMgr->Seconds(TaskMgr::kVideoTime) + mBlownDisplayTime;
+  mBlownUntil[index == 0 ? 0 : 1] = TheTaskMgr->VideoSeconds() + mBlownDisplayTime;
 }
 
 void DuviStreakDisplay::Poll() {
   for (int i = 0; i < kNumIndicators; ++i) {
-    if (!mBlownUntil[i] || TheTaskMgr->Seconds(TaskMgr::kVideoTime) <= *mBlownUntil[i]) continue;
+    if (!mBlownUntil[i] || TheTaskMgr->VideoSeconds() <= *mBlownUntil[i]) continue;
     mBlownUntil[i].reset();
     SetIndicator(i, false);
   }

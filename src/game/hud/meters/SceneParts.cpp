@@ -33,4 +33,4 @@ void SceneParts::ReportMissing(std::string_view name) {
   Warn("Couldn't find %s in %s", name, PathName(&mScene));
 }
 
-float SongFrame() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kHudFramesPerSecond; }
+float SongFrame() { return TheTaskMgr->VideoSeconds() * kAnimFramesPerSecond; }

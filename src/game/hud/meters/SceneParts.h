@@ -57,7 +57,5 @@ void LoadHolderValues(Stream& in, Values&... values) {
   }
 }
 
-inline constexpr float kHudFramesPerSecond = 30;
-
 /// The frame of an animation that runs on the song's clock.
 float SongFrame();

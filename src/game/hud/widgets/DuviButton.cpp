@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr float kFramesPerSecond = 30;
 constexpr char kFocusLoop[] = "focus_anim_loop";
 constexpr char kFocusAnim[] = "focus_anim";
 constexpr const char* kPlayerKeys[] = {kFocusLoop, kFocusAnim, "enter_anim", "exit_anim"};
@@ -116,7 +115,7 @@ void DuviButton::LoadRev8To13(BinStream& in, int rev) {
 void DuviButton::PostLoad(BinStream& in) {
   UIButton::PostLoad(in);
   if (mLoadRev < 13) return;
-  const String name = in.ReadString(BinStream::kMaxNameLength);
+  const String name = in.ReadName();
   mTextMesh = !name.empty() && ResourceDir() ? ResourceDir()->Find<RndMesh>(name) : nullptr;
 }
 
@@ -195,7 +194,7 @@ void DuviButton::AnimPlayer::Play() {
 void DuviButton::AnimPlayer::Poll() const {
   if (!anim) return;
   const float end = anim->EndFrame();
-  const float frame = (TheTaskMgr->UISeconds() - startSeconds) * kFramesPerSecond;
+  const float frame = (TheTaskMgr->UISeconds() - startSeconds) * kAnimFramesPerSecond;
   if (!playing || end == 0) {
     anim->SetFrame(0, 1);
   } else {

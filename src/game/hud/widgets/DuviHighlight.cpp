@@ -36,7 +36,7 @@ DataNode DuviHighlight::Handle(DataArray* msg, bool warn) {
 }
 
 void DuviHighlight::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   UIComponent::PreLoad(in);
 }
 

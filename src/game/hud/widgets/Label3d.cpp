@@ -68,7 +68,7 @@ void Label3d::Load(BinStream& in) {
 }
 
 void Label3d::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   in >> mText >> mResource >> mMaxWidth >> mAllCaps >> mJitterDepth >> mJitterHeight;
   mFont.LoadFile(mResource, true);
 }

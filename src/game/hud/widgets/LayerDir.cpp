@@ -34,16 +34,10 @@ DataArrayPtr PaletteColors(const LayerDir::Layer& layer) {
   return colors->Array();
 }
 
-Vtn::Color OpaqueColor(int packed) {
-  Vtn::Color color;
-  color.Unpack(packed);
-  return color;
-}
-
 void RefreshColor(LayerDir::Layer& layer, bool fromIndex) {
   const DataArrayPtr colors = fromIndex ? PaletteColors(layer) : nullptr;
   if (colors && layer.colorIdx >= 0 && layer.colorIdx < colors->Size()) {
-    layer.color = OpaqueColor(colors->Int(layer.colorIdx));
+    layer.color = Vtn::Color::FromPacked(colors->Int(layer.colorIdx));
   }
   layer.mat->SetProperty("color", layer.color.Pack());
 }
@@ -183,7 +177,7 @@ void LayerDir::RandomizeColors() {
   for (Layer& layer : mLayers) {
     const DataArrayPtr colors = layer.allowColor ? PaletteColors(layer) : nullptr;
     if (!colors) continue;
-    layer.color = OpaqueColor(colors->Int(RandomInt(0, colors->Size())));
+    layer.color = Vtn::Color::FromPacked(colors->Int(RandomInt(0, colors->Size())));
     RefreshLayer(layer, false);
   }
 }

@@ -27,7 +27,7 @@ void RenderDir::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void RenderDir::PreLoad(BinStream& in) {
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   PanelDir::PreLoad(in);
 }
 

@@ -25,11 +25,6 @@ bool IsBlocked(std::string_view name) {
   });
 }
 
-template <class T>
-const T& RandomElement(const std::vector<T>& list) {
-  return list[RandomInt(0, static_cast<int>(list.size()))];
-}
-
 }  // namespace
 
 DuviCreatePanel::DuviCreatePanel() = default;

@@ -37,7 +37,7 @@ void GameTimePanel::Poll() {
 }
 
 void GameTimePanel::AdvanceClock(float seconds) const {
-  const float target = TheTaskMgr->Seconds(TaskMgr::kVideoTime) + seconds;
+  const float target = TheTaskMgr->VideoSeconds() + seconds;
   TheTaskMgr->SetSecondsAndBeat(TheGamePanel->DeJitter(target * kMsPerSecond) / kMsPerSecond,
                                 TheTaskMgr->Beat() + mBeatsPerSecond * seconds, false);
 }

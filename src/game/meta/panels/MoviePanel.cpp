@@ -57,7 +57,7 @@ void MoviePanel::ChooseMovie() {
   std::vector<String> fresh = mFiles;
   std::erase_if(fresh, [this](const String& file) { return std::ranges::count(mRecent, file); });
   if (fresh.empty()) fresh = mFiles;
-  mCurrent = fresh[RandomInt(0, static_cast<int>(fresh.size()))];
+  mCurrent = RandomElement(fresh);
 
   mRecent.push_back(mCurrent);
   if (mRecent.size() >= mFiles.size()) {

@@ -73,7 +73,7 @@ Symbol Category(const InView& view) {
 Symbol RandomCategory() {
   static constexpr std::array kCategories{"NORMAL0001", "NORMAL0010", "NORMAL0100", "NORMAL1000",
                                           "NORMAL1111", "NORMAL1100", "NORMAL0110", "NORMAL0011"};
-  return kCategories[RandomInt(0, kCategories.size())];
+  return RandomElement(kCategories);
 }
 
 DataNode Answer(DataArray* call, Symbol category, const ShotFilter& filter) {

@@ -47,8 +47,6 @@ float VideoVenueProbability() {
   return macro ? macro->Float(0) : 0;
 }
 
-Symbol PickFrom(const std::vector<Symbol>& venues) { return venues[RandomInt(0, venues.size())]; }
-
 /// The mode's venues with the set's videos in front, but behind the blank venue.
 DataNode OnGetVenueSelectArray(DataArray*) {
   const DataArrayPtr venues = TheGameMode->Property("venues").Array()->Clone();
@@ -130,14 +128,14 @@ const char* GetFontCharFromInstrument(Symbol instrument) {
 
 Symbol RandomVenue() {
   const std::vector<Symbol> videos = VideoVenuesIfWanted();
-  if (!videos.empty() && RandomFloat() <= VideoVenueProbability()) return PickFrom(videos);
+  if (!videos.empty() && RandomFloat() <= VideoVenueProbability()) return RandomElement(videos);
 
   const DataArrayPtr listed = TheGameMode->Property("venues").Array();
   std::vector<Symbol> venues;
   for (const DataNode& venue : listed->Nodes()) {
     if (venue.Sym(listed) != kBlankVenue) venues.push_back(venue.Sym(listed));
   }
-  if (!venues.empty()) return PickFrom(venues);
+  if (!venues.empty()) return RandomElement(venues);
   return listed->Size() > 0 ? Symbol(kBlankVenue) : Symbol();
 }
 

@@ -80,7 +80,7 @@ void GemPlayer::TrainerFillSwing(int slot, bool onGem, bool complete) {
   } else if (onGem) {
     Export(Message("fill_hit", slot), false);
   } else {
-    if (mTrack) mTrack->Miss(TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond, kNoGem, slot);
+    if (mTrack) mTrack->Miss(TheTaskMgr->VideoSeconds() * kMsPerSecond, kNoGem, slot);
     Export(Message("miss", UserNum(), slot, kNoGem));
     Export(Message("fill_miss", slot), false);
   }

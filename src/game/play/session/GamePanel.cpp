@@ -173,7 +173,7 @@ void GamePanel::Poll() {
   if (rules.crowdReacts) SetExcitementLevel(mGame->GetCrowdExcitement());
   mGame->Poll();
   if (mGameState == kGameIntro && !mGame->IsWaiting() &&
-      (rules.isPractice || TheTaskMgr->Seconds(TaskMgr::kVideoTime) > kStartSeconds)) {
+      (rules.isPractice || TheTaskMgr->VideoSeconds() > kStartSeconds)) {
     StartGame();
   }
   if (mCrowdAudio) mCrowdAudio->Poll();

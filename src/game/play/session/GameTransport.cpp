@@ -19,7 +19,7 @@
 
 namespace {
 
-float SongClockMs() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond; }
+float SongClockMs() { return TheTaskMgr->VideoSeconds() * kMsPerSecond; }
 
 }  // namespace
 
@@ -94,7 +94,7 @@ void Game::SetGamePaused(bool paused, bool affectAudio) {
   TheSynth->PauseAllSfx(paused);
   if (paused) {
     // Leaves the clock with no step, which all that moves by it would go on taking.
-    TheTaskMgr->SetSeconds(TheTaskMgr->Seconds(TaskMgr::kVideoTime), false);
+    TheTaskMgr->SetSeconds(TheTaskMgr->VideoSeconds(), false);
   } else if (mRealtime) {
     SetTimeOffset();
   }

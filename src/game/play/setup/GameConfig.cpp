@@ -258,7 +258,7 @@ bool GameConfig::WantCoda() const {
     float startMs = 0;
     float endMs = 0;
     GetSectionBounds(mPracticeSections.back(), startMs, endMs);
-    const float nowMs = TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond;
+    const float nowMs = TheTaskMgr->VideoSeconds() * kMsPerSecond;
     if (std::abs(endMs - nowMs) < kCodaRoomMs) return false;
   }
   return !IsOnlyInstrumentUsed(TrackTypeToSym(kTrackVocals));

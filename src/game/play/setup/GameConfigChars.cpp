@@ -80,7 +80,7 @@ class Casting {
   void PlaceSavedBand(const std::vector<DuviMember>& roster) {
     std::vector<TrackType> parts{kTrackDrum, kTrackVocals, kTrackBass, kTrackGuitar};
     for (int position = 0; position < std::ssize(roster) && !parts.empty(); ++position) {
-      const TrackType track = parts[RandomInt(0, std::ssize(parts))];
+      const TrackType track = RandomElement(parts);
       std::erase(parts, track);
       const Profile* owner = TheProfileMgr->FindCharOwnerFromGuid(roster[position].guid);
       if (!owner) continue;

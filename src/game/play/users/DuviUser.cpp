@@ -35,7 +35,7 @@ int SetFromScript(DuviUser& user, void (DuviUser::*set)(Enum), Enum (*fromSymbol
                   const DataNode& value) {
   if (value.Type() == kDataInt) {
     (user.*set)(Enum{value.Int()});
-  } else if (value.Type() == kDataSymbol || value.Type() == kDataString) {
+  } else if (value.IsText()) {
     (user.*set)(fromSymbol(value.ForceSym()));
   }
   return 1;

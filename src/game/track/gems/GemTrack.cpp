@@ -181,7 +181,7 @@ void GemTrack::SetSlotEnabled(int slot, bool enabled) {
 
 float GemTrack::NextKickNoteMs() const {
   if (!GetTrackConfig().IsDrumTrack()) return kNoKickNote;
-  const float now = kMsPerSecond * TheTaskMgr->Seconds(TaskMgr::kVideoTime);
+  const float now = kMsPerSecond * TheTaskMgr->VideoSeconds();
   const std::span<const GameGem> notes = TheSongDB->GetGems(GetTrackConfig().TrackNum());
   const auto kick =
       std::find_if(std::ranges::lower_bound(notes, now, {}, &GameGem::ms), notes.end(),

@@ -24,7 +24,7 @@ float SecondsAt(int tick) { return TickToSeconds(static_cast<float>(tick)); }
 
 void GemTrack::RebuildBeats() {
   if (!mDir) return;
-  const float bottom = TheTaskMgr->Seconds(TaskMgr::kVideoTime) + mDir->BottomSeconds();
+  const float bottom = TheTaskMgr->VideoSeconds() + mDir->BottomSeconds();
   mLastBeatTick = std::max(MsToTickI(kMsPerSecond * bottom), -1);
 }
 

@@ -27,11 +27,6 @@ constexpr Vtn::Matrix3 kMirrorX{{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
 void Approach(float& value, float target, float share) { value += share * (target - value); }
 
-Vtn::Color WithAlpha(Vtn::Color color, float alpha) {
-  color.a = alpha;
-  return color;
-}
-
 }  // namespace
 
 Tail::Tail(GemRepTemplate& tmpl, const Placement& placement, Symbol type)

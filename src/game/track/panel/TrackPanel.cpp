@@ -23,7 +23,7 @@
 
 namespace {
 
-float SongMs() { return 1000 * TheTaskMgr->Seconds(TaskMgr::kVideoTime); }
+float SongMs() { return 1000 * TheTaskMgr->VideoSeconds(); }
 
 }  // namespace
 

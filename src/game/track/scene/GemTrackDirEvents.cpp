@@ -74,7 +74,7 @@ void GemTrackDir::EnterCoda() {
   DuviTrack::EnterCoda();
   Send(PlayerFeedback(), Message("reset"));
   if (!Parent() || GameModeFlag("is_practice")) return;
-  Parent()->SetGemsEnabled(kMsPerSecond * TheTaskMgr->Seconds(TaskMgr::kVideoTime));
+  Parent()->SetGemsEnabled(kMsPerSecond * TheTaskMgr->VideoSeconds());
 }
 
 void GemTrackDir::SpotlightPhraseSuccess() {

@@ -12,8 +12,6 @@
 
 namespace {
 
-float SongSeconds() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime); }
-
 void LoadSlots(BinStream& in, std::vector<SlotPosition>& slots) {
   slots.resize(in.ReadCount(2 * sizeof(float)));
   for (SlotPosition& slot : slots) in >> slot.x >> slot.z;
@@ -95,7 +93,7 @@ void TrackDir::SyncObjects() {
 
 void TrackDir::Poll() {
   RndDir::Poll();
-  if (mAnimGroup && mRunning) mAnimGroup->SetFrame(SecondsToY(SongSeconds()), 1);
+  if (mAnimGroup && mRunning) mAnimGroup->SetFrame(SecondsToY(TheTaskMgr->VideoSeconds()), 1);
 }
 
 void TrackDir::DrawShowing() {
@@ -117,7 +115,7 @@ void TrackDir::ToggleRunning() {
 
 // Time and space
 
-float TrackDir::CutOffY() const { return mBottomY + SecondsToY(SongSeconds()); }
+float TrackDir::CutOffY() const { return mBottomY + SecondsToY(TheTaskMgr->VideoSeconds()); }
 
 Transform TrackDir::MakeSecondsXfm(float seconds) const {
   return {.v = {0, SecondsToY(seconds), 0}};
@@ -162,7 +160,7 @@ void TrackDir::ClearWidgets(float seconds, Symbol keep) {
 
 void TrackDir::AddTestWidget(TrackWidget* widget, int slot) {
   if (!mRunning || !widget || slot < 0 || slot >= std::ssize(mSlots)) return;
-  Transform xfm = MakeWidgetXfm(slot, SongSeconds());
+  Transform xfm = MakeWidgetXfm(slot, TheTaskMgr->VideoSeconds());
   xfm.v.y += mTopY;
   widget->AddInstance(xfm, 0);
 }

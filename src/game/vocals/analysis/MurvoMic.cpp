@@ -25,15 +25,12 @@ constexpr size_t kRecordingSamples = 14 * 1024 * 1024;
 constexpr float kFullPitchLevel = 500.0f;
 constexpr float kFullSpeechPower = 10.0f;
 
-float SongSeconds() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime); }
-
 }  // namespace
 
 MurvoMic::MurvoMic(int slot) : mSlot(slot) {
   const DataNode& record = DataVariable("do_record");
   const DataNode& file = DataVariable("playback_file");
-  const bool namesFile = file.Type() == kDataString || file.Type() == kDataSymbol;
-  SetInputFile(namesFile ? file.Str() : "");
+  SetInputFile(file.IsText() ? file.Str() : "");
   if (!mInputFile && record.Type() == kDataInt && record.Int() != 0) {
     mRecording.emplace().reserve(kRecordingSamples);
   }
@@ -106,7 +103,7 @@ void MurvoMic::UpdateFromFile() {
   Analyze(std::span(file.samples).subspan(file.frameBegin, file.frameEnd - file.frameBegin));
   file.frameBegin = file.frameEnd;
   const size_t limit = std::min(file.frameBegin + kMaxFrameSamples, file.samples.size());
-  const double due = SongSeconds() * file.sampleRate;
+  const double due = TheTaskMgr->VideoSeconds() * file.sampleRate;
   file.frameEnd = static_cast<size_t>(std::clamp<double>(due, file.frameBegin, limit));
 }
 
@@ -128,7 +125,7 @@ void MurvoMic::Analyze(std::span<const int16_t> samples) {
 
 void MurvoMic::Record(int droppedSamples, std::span<const int16_t> samples) {
   constexpr int kLongestGap = 47999;
-  if (!mRecording || SongSeconds() < 0.0f) return;
+  if (!mRecording || TheTaskMgr->VideoSeconds() < 0.0f) return;
   if (droppedSamples > 0 && droppedSamples <= kLongestGap) {
     mRecording->insert(mRecording->end(), droppedSamples, 0);
   }

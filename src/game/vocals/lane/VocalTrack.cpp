@@ -106,7 +106,7 @@ void VocalTrack::SetVocalStyle(VocalStyle style) {
   if (std::exchange(mStyle, style) == style) return;
   UpdateVocalStyle();
   if (!IsScrolling()) {
-    mGems.ReleaseGemsBefore(TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond);
+    mGems.ReleaseGemsBefore(TheTaskMgr->VideoSeconds() * kMsPerSecond);
   }
 }
 

@@ -126,8 +126,7 @@ void VocalTrackDir::Copy(const Vtn::Object* from, CopyType type) {
 }
 
 void VocalTrackDir::PreLoad(BinStream& in) {
-  // Every revision has the same layout.
-  in.Skip(sizeof(int32_t));
+  in.SkipRevision();
   RndDir::PreLoad(in);
 }
 

@@ -92,7 +92,7 @@ void VocalTrack::UpdateTambourineGems() {
 
 void VocalTrack::FadeInPreviewGems(const VocalPhrase& next) {
   const float fadeMs = !next.tambourine && next.HasNotes() ? kQuickGemFadeMs : kGemFadeMs;
-  const float leftMs = mPhrase.endMs - TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond;
+  const float leftMs = mPhrase.endMs - TheTaskMgr->VideoSeconds() * kMsPerSecond;
   const bool fading = !mGems.Gems().empty() && leftMs < fadeMs;
   mLane->Pose("tambourine_preview.anim", fading ? 1 - leftMs / fadeMs : 0);
 }

@@ -68,7 +68,7 @@ void VocalPlayer::PollFrame(float ms) {
   mMicFx.Poll(TheGameMode->Rules().isTutorial ? nullptr : GetMic(), IsDeployingDuviEnergy());
   if (InCoda() && ms > mCodaEndMs) mCodaClosed = true;
 
-  mFrame = {.seconds = TheTaskMgr->Seconds(TaskMgr::kVideoTime),
+  mFrame = {.seconds = TheTaskMgr->VideoSeconds(),
             .pitch = voice.pitch,
             .energy = voice.energy,
             .voicing = voice.voicing,

@@ -69,7 +69,7 @@ void VocalPlayer::OnButtonDown(const ButtonDownMsg& msg) {
   if (msg.Button() != kStrikeButton) {
     if (VocalTrackDir* lane = Lane()) lane->OnMsg(msg);
   } else if (mButtonsEnabled && HasGemToJudge()) {
-    const float ms = TheTaskMgr->Seconds(TaskMgr::kVideoTime) * kMsPerSecond;
+    const float ms = TheTaskMgr->VideoSeconds() * kMsPerSecond;
     TambourineSwing(MsToTickI(ms + TheProfileMgr->GetSyncOffset(PadNum())));
   }
 }
