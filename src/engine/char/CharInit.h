@@ -1,4 +1,5 @@
 #pragma once
 
-/// Registers the character classes, so that scenes can hold them. Follows the renderer's start.
+/// Registers the character classes, so that scenes can hold them, and {reset_hair character}.
+/// Follows the renderer's start.
 void CharInit();

@@ -8,9 +8,6 @@
 
 class BufStream;
 class ObjectDir;
-namespace Vtn {
-class Object;
-}
 
 /// Loads a scene file into a directory, an object at a time. It makes every object before any reads
 /// its record, so a record may name an object that comes later.

@@ -60,7 +60,6 @@ class TaskMgr : public virtual Vtn::Object {
   /// Restarts the song clocks at a time; each task keeps what it has left to wait.
   void ResetTaskTime(float seconds) { SetSeconds(seconds, true); }
 
-  float AVOffset() const { return mAVOffset; }
   void SetAVOffset(float seconds) { mAVOffset = seconds; }
 
   const SongPos& GetSongPos() const { return mSongPos; }

@@ -121,7 +121,6 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
 
   bool ShowTimers() const;
   void SetShowTimers(bool show);
-  bool GSTiming() const { return mGSTiming; }
   void SetGSTiming(bool timing) { mGSTiming = timing; }
   /// The configured stroke font: element c + 1 lists the strokes of character c. May be null.
   const DataArray* Font() const { return mFont; }

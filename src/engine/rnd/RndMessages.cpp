@@ -3,7 +3,6 @@
 #include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndDrawable.h"
-#include "engine/system/Debug.h"
 #include "engine/system/Memory.h"
 #include "engine/system/Platform.h"
 

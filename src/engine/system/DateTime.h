@@ -43,5 +43,5 @@ class DateTime {
   uint8_t mSecond = 0;
 };
 
-/// The local date and time.
+/// By the local time zone.
 DateTime GetDateAndTime();

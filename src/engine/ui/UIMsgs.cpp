@@ -8,24 +8,16 @@
 UIScreenChangeMsg::UIScreenChangeMsg(UIScreen* newScreen, UIScreen* oldScreen, bool back)
     : Message(kType, newScreen, oldScreen, back) {}
 
-UIScreen* UIScreenChangeMsg::NewScreen() const { return Data()->Obj<UIScreen>(2); }
-
-UIScreen* UIScreenChangeMsg::OldScreen() const { return Data()->Obj<UIScreen>(3); }
-
 UITransitionCompleteMsg::UITransitionCompleteMsg(UIScreen* newScreen, UIScreen* oldScreen)
     : Message(kType, newScreen, oldScreen) {}
 
 UIScreen* UITransitionCompleteMsg::NewScreen() const { return Data()->Obj<UIScreen>(2); }
-
-UIScreen* UITransitionCompleteMsg::OldScreen() const { return Data()->Obj<UIScreen>(3); }
 
 UIComponentFocusChangeMsg::UIComponentFocusChangeMsg(UIComponent* newFocus, UIComponent* oldFocus,
                                                      PanelDir* scene)
     : Message(kType, newFocus, oldFocus, scene) {}
 
 UIComponent* UIComponentFocusChangeMsg::NewFocus() const { return Data()->Obj<UIComponent>(2); }
-
-UIComponent* UIComponentFocusChangeMsg::OldFocus() const { return Data()->Obj<UIComponent>(3); }
 
 PanelDir* UIComponentFocusChangeMsg::Scene() const { return Data()->Obj<PanelDir>(4); }
 

@@ -15,8 +15,6 @@ struct UIScreenChangeMsg : Message {
   explicit UIScreenChangeMsg(DataArray* msg) : Message(msg) {}
   UIScreenChangeMsg(UIScreen* newScreen, UIScreen* oldScreen, bool back);
 
-  UIScreen* NewScreen() const;
-  UIScreen* OldScreen() const;
   bool Back() const { return Data()->Bool(4); }
 };
 
@@ -26,7 +24,6 @@ struct UITransitionCompleteMsg : Message {
   UITransitionCompleteMsg(UIScreen* newScreen, UIScreen* oldScreen);
 
   UIScreen* NewScreen() const;
-  UIScreen* OldScreen() const;
 };
 
 /// A scene's focus is about to move. Either component may be null.
@@ -36,7 +33,6 @@ struct UIComponentFocusChangeMsg : Message {
   UIComponentFocusChangeMsg(UIComponent* newFocus, UIComponent* oldFocus, PanelDir* scene);
 
   UIComponent* NewFocus() const;
-  UIComponent* OldFocus() const;
   PanelDir* Scene() const;
 };
 

@@ -5,7 +5,6 @@
 namespace Dideze {
 namespace {
 
-/// The mask of a bit within its byte.
 uint8_t MaskOf(uint64_t bit) { return 0x80 >> bit % 8; }
 
 bool GetBit(const uint8_t* bytes, uint64_t bit) { return bytes[bit / 8] & MaskOf(bit); }

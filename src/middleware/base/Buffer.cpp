@@ -55,10 +55,7 @@ Buffer& Buffer::operator+=(const Buffer& other) {
 }
 
 bool Buffer::CopyContent(void* destination, uint32_t length, uint32_t offset) const {
-  if (size_t{offset} + length > mContentSize) {
-    SystemError::SignalError(SystemError::kBufferExtractionOverflow);
-    return false;
-  }
+  if (size_t{offset} + length > mContentSize) return Refuse(SystemError::kBufferExtractionOverflow);
   std::ranges::copy(GetContent().subspan(offset, length), static_cast<uint8_t*>(destination));
   return true;
 }

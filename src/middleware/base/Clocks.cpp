@@ -44,10 +44,7 @@ void LocalClock::DeleteInstance() {
 }
 
 bool Chrono::Start() {
-  if (mRunning) {
-    SystemError::SignalError(SystemError::kInvalidOperation);
-    return false;
-  }
+  if (mRunning) return Refuse(SystemError::kInvalidOperation);
   mStart = Time::GetTime();
   mRunning = true;
   return true;

@@ -14,10 +14,7 @@ constinit thread_local ObjectThread* sCurrentThread = nullptr;
 }  // namespace
 
 bool ObjectThread::Launch() {
-  if (mThread.joinable()) {
-    SystemError::SignalError(SystemError::kInvalidOperation);
-    return false;
-  }
+  if (mThread.joinable()) return Refuse(SystemError::kInvalidOperation);
   mReady = false;
   mFinished = false;
   mThread = std::thread(&ObjectThread::Run, this);

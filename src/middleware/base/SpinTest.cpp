@@ -11,10 +11,7 @@ namespace Dideze {
 bool SpinTest::SpinOnce(const char* condition, std::source_location where) {
   Platform::Sleep(mPeriodMs);
   if (mTimeoutMs == kInfiniteTimeout || Time::GetTime() - mStart <= mTimeoutMs) return true;
-  if (mLeaveOnTimeout) {
-    SystemError::SignalError(SystemError::kTimeout);
-    return false;
-  }
+  if (mLeaveOnTimeout) return Refuse(SystemError::kTimeout);
   _QLOG(EventLog::Fatal, "Timeout occured waiting to satisfy %s, at <%s,%u>", condition,
         where.file_name(), where.line());
   return true;

@@ -41,6 +41,12 @@ class SystemError {
   static String GetErrorString(uint32_t code);
 };
 
+/// Signals the error and gives false, for an operation to return.
+inline bool Refuse(uint32_t error) {
+  SystemError::SignalError(error);
+  return false;
+}
+
 /// Lends a facility's texts to SystemError::GetErrorString for as long as it lives. The general
 /// texts, of facility 0, are always known.
 class ErrorDescriptionTable {

@@ -39,10 +39,7 @@ CallContext::~CallContext() {
 bool CallContext::InitiateCall() {
   ScopedCS lock(Scheduler::SystemLock());
   CallContextRegister* callRegister = CallContextRegister::GetInstance();
-  if (!callRegister) {
-    SystemError::SignalError(SystemError::kNotInitialized);
-    return false;
-  }
+  if (!callRegister) return Refuse(SystemError::kNotInitialized);
   if (!InitiateSpecialCall()) return false;
   m_pRegister = callRegister;
   m_uiCallID = m_pRegister->Register(this);
@@ -103,10 +100,7 @@ void CallContext::Abandon() {
 
 bool CallContext::Reset() {
   ScopedCS lock(Scheduler::SystemLock());
-  if (CallIsInProgress()) {
-    SystemError::SignalError(SystemError::kInvalidOperation);
-    return false;
-  }
+  if (CallIsInProgress()) return Refuse(SystemError::kInvalidOperation);
   if (m_eState == Available) return true;
   SetStateImpl(Available, Result::kUnknown, false);
   m_tiDeadline = Time();

@@ -36,9 +36,6 @@ void* PseudoSingleton::FindOwner(InstanceSlot slot) {
   return entry ? entry->load() : nullptr;
 }
 
-bool PseudoSingleton::SetContext(uint32_t) {
-  SystemError::SignalError(SystemError::kInvalidOperation);
-  return false;
-}
+bool PseudoSingleton::SetContext(uint32_t) { return Refuse(SystemError::kInvalidOperation); }
 
 }  // namespace Dideze

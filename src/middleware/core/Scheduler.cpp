@@ -168,10 +168,7 @@ void Scheduler::GlobalSingleThreadSpecialDispatch() {
 }
 
 bool Scheduler::WaitUntil(uint32_t timeoutMs, const std::function<bool()>& done) {
-  if (CurrentThreadIsDispatchingJobs()) {
-    SystemError::SignalError(SystemError::kInvalidWait);
-    return false;
-  }
+  if (CurrentThreadIsDispatchingJobs()) return Refuse(SystemError::kInvalidWait);
   const auto isDone = [&done] {
     ScopedCS lock(SystemLock());
     return done();

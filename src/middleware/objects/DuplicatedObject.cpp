@@ -15,11 +15,6 @@
 namespace Dideze {
 namespace {
 
-bool Refuse(uint32_t error) {
-  SystemError::SignalError(error);
-  return false;
-}
-
 bool InSession() { return static_cast<bool>(DORef(g_hdoSession)); }
 
 bool GenerateID(uint32_t classID, DOID* id, uint32_t timeoutMs) {
@@ -52,7 +47,8 @@ DuplicatedObject* DuplicatedObject::CreateWellKnown(uint32_t classID, WKHandle& 
   constexpr uint32_t kFirstStationID = 1;
   ScopedCS lock(Scheduler::SystemLock());
   if (!handle.IsA(classID) || handle.IsCreated()) {
-    Refuse(handle.IsA(classID) ? DOError::kWellKnownAlreadyCreated : DOError::kInvalidConstruction);
+    SystemError::SignalError(handle.IsA(classID) ? DOError::kWellKnownAlreadyCreated
+                                                 : DOError::kInvalidConstruction);
     return nullptr;
   }
   handle.SetCreated();
@@ -93,7 +89,7 @@ bool DuplicatedObject::FetchDuplica(FetchContext* context, DOHandle handle) {
 
 DOHandle DuplicatedObject::GetHandle() const {
   if (GetDOID() != DOID{0}) return mHandle;
-  Refuse(SystemError::kInvalidOperation);
+  SystemError::SignalError(SystemError::kInvalidOperation);
   return {};
 }
 

@@ -9,11 +9,6 @@
 #include "middleware/objects/store/IteratorOverDOs.h"
 
 namespace Dideze {
-namespace {
-
-constexpr uint32_t kTraceFaults = 0x20;
-
-}  // namespace
 
 bool DuplicatedObject::ChangeMasterStation(DOHandle origin, DOHandle oldMaster,
                                            const MasterStationRef& newMaster,
@@ -88,7 +83,7 @@ bool DuplicatedObject::FaultRecoveryImpl(const FaultRecoveryOperation& operation
   const DOHandle oldMaster = GetMasterStation();
   const MasterStationRef newMaster(operation.GetNewMaster(), operation.GetNewMasterVersion());
   if (!ChangeMasterStation({}, oldMaster, newMaster, nullptr, MasterChange::FaultRecovery)) {
-    operation.Trace(kTraceFaults);
+    operation.Trace(TraceLog::kFaults);
     return false;
   }
   const bool promoted = newMaster.GetHandle() != oldMaster && IsADuplicationMaster();

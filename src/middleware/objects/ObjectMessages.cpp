@@ -1,8 +1,10 @@
 #include "middleware/objects/ObjectMessages.h"
 
-#include "middleware/objects/StationBase.h"
+#include "middleware/objects/DuplicatedObject.h"
 #include "middleware/objects/calls/FetchContext.h"
 #include "middleware/objects/calls/MigrationContext.h"
+#include "middleware/objects/calls/RMCContext.h"
+#include "middleware/objects/operations/CallMethodOperation.h"
 #include "middleware/objects/services/DOProtocolServer.h"
 
 namespace Dideze {

@@ -114,7 +114,7 @@ void JobTerminateDOCore::GenericExecutionStep() {
     SetToComplete();
   } else if (ExecuteStep()) {
     m_uiStepIndex = Clearing{m_uiStepIndex + 1};
-    // Gives the next one the whole time limit.
+    // Gives the next clearing step the whole time limit.
     SetStep(&JobTerminateDOCore::GenericExecutionStep);
   } else {
     SetToWaiting(kPollDelayMs);

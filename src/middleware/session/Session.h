@@ -3,12 +3,12 @@
 #include <vector>
 
 #include "middleware/objects/RootDO.h"
+#include "middleware/objects/operations/SessionOperation.h"
 #include "middleware/session/SessionDataSets.h"
 #include "middleware/transport/StationURL.h"
 
 namespace Dideze {
 
-class JoinSessionOperation;
 class ProductInfo;
 class SessionDescription;
 class SessionDiscoveryProtocol;
@@ -24,7 +24,7 @@ class Session : public ReplicatedClass<Session> {
 
   /// The ways in which a join fails.
   static constexpr qResult kJoinFailed{0x8006000B};
-  static constexpr qResult kJoinDenied{0x8006000C};
+  static constexpr qResult kJoinDenied = JoinSessionOperation::kJoinDenied;
   static constexpr qResult kConnectivityTestFailed{0x8006000D};
 
   // The host's settings.

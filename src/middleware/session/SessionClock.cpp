@@ -31,11 +31,6 @@ int32_t TruncateSaturating(float value) {
 
 int32_t Difference32(Time later, Time earlier) { return static_cast<int32_t>(later - earlier); }
 
-bool RefuseOutOfRange() {
-  SystemError::SignalError(SystemError::kParameterOutOfRange);
-  return false;
-}
-
 void CreateWellKnownSessionClock() {
   SessionClock* clock = SessionClock::CreateWellKnown(g_hdoSessionClock);
   if (!clock) return;
@@ -71,13 +66,13 @@ void SessionClock::InitDO() {
 }
 
 bool SessionClock::SetMinimumNbSyncPulse(uint32_t count) {
-  if (count == 0) return RefuseOutOfRange();
+  if (count == 0) return Refuse(SystemError::kParameterOutOfRange);
   s_uiMinNbSyncPulse = count;
   return true;
 }
 
 bool SessionClock::SetSyncPulseSampleSize(uint32_t count) {
-  if (count == 0) return RefuseOutOfRange();
+  if (count == 0) return Refuse(SystemError::kParameterOutOfRange);
   s_uiSyncPulseSampleSize = count;
   return true;
 }
@@ -121,7 +116,7 @@ void SessionClock::AdjustTime(int64_t deltaMs) {
 }
 
 bool SessionClock::_SetRealTimeRatio(float ratio) {
-  if (!(ratio >= 0)) return RefuseOutOfRange();
+  if (!(ratio >= 0)) return Refuse(SystemError::kParameterOutOfRange);
   ScopedCS lock(Scheduler::SystemLock());
   const Time now = _GetTime();
   mRealTimeRatio = ratio;

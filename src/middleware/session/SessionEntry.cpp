@@ -20,11 +20,6 @@ namespace {
 constexpr uint32_t kFirstStationID = 1;
 constexpr uint32_t kBlockingJoinLimitMs = 120'000;
 
-bool Refuse(uint32_t error) {
-  SystemError::SignalError(error);
-  return false;
-}
-
 bool NameOneStation(const qList<StationURL>& urls) {
   uint32_t common = 0;
   for (const StationURL& url : urls) {

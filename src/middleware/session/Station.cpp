@@ -199,10 +199,7 @@ void Station::ReleaseSystemReferences() {
 }
 
 bool Station::ValidOperation(DOOperation* operation) {
-  if (IsDeparting() && Spreads(operation)) {
-    SystemError::SignalError(SystemError::kInvalidOperation);
-    return false;
-  }
+  if (IsDeparting() && Spreads(operation)) return Refuse(SystemError::kInvalidOperation);
   return DuplicatedObject::ValidOperation(operation);
 }
 

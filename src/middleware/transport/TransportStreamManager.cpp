@@ -37,7 +37,7 @@ void TransportStreamManager::DemuxIncomingPacket(Packet* packet) {
   ScopedCS lock(Network::GetLock());
   Stream* stream = GetStream(packet->GetDestinationVirtualPort());
   if (!stream) return;
-  packet->Trace(Packet::kTraceTraffic);
+  packet->Trace(TraceLog::kTraffic);
   const uint8_t sourcePort = packet->GetSourceVirtualPort().GetPortNumber();
   if (!stream->ReceiveIncomingPacket(packet->GetLocalPort(), sourcePort, packet)) {
     mTransport->RejectPacket(packet->GetPayload(), packet->GetPeerAddress());

@@ -37,7 +37,7 @@ class NativeSocket {
   bool SetNonBlocking();
   bool SetBroadcast(bool allowed);
 
-  /// Binds on every interface. Fails when the port is taken; port 0 lets the system choose.
+  /// Fails when the port is taken; port 0 lets the system choose.
   bool Bind(uint16_t port, uint32_t address = kAnyAddress);
   uint16_t BoundPort() const;
 

@@ -115,9 +115,9 @@ TEST_F(PacketTest, AStreamTypeCanHaveItsPacketsTraced) {
     void Output(const LogEntry& entry) override { push_back(entry.line.Str()); }
   };
   auto previous = TraceLog::GetInstance()->SetDevice(std::make_unique<Lines>());
-  Make(PacketType::Ping, {})->Trace(Packet::kTraceTraffic);
+  Make(PacketType::Ping, {})->Trace(TraceLog::kTraffic);
   Settings().packetTrace = true;
-  Make(PacketType::Data, {1, 2, 3})->Trace(Packet::kTraceTraffic);
+  Make(PacketType::Data, {1, 2, 3})->Trace(TraceLog::kTraffic);
   const auto device = TraceLog::GetInstance()->SetDevice(std::move(previous));
   EXPECT_THAT(static_cast<Lines&>(*device),
               ElementsAre(HasSubstr("(   66)( 1541)(   32) DATA       (R W )")));

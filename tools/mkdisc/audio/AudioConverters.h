@@ -4,7 +4,8 @@ namespace mkdisc {
 
 struct Toolset;
 
-/// Adds the converters of ".wav", ".sample" and ".tracks" files; docs/audio.md describes them.
+/// Adds the converters of ".wav", ".sample", ".bank" and ".tracks" files; docs/audio.md describes
+/// them.
 void AddAudioConverters(Toolset& toolset);
 
 }  // namespace mkdisc

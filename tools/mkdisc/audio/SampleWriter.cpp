@@ -31,8 +31,8 @@ std::vector<int16_t> ToMonoPcm(const AudioClip& clip) {
 
 struct Packet {
   std::array<uint8_t, adpcm::kPacketBytes> bytes{};
-  std::array<adpcm::History, adpcm::kPacketFrames + 1>
-      histories{};  ///< Before each frame; after all.
+  /// What the decoder holds before each frame, and after the last.
+  std::array<adpcm::History, adpcm::kPacketFrames + 1> histories{};
   double error = 0.0;
 };
 

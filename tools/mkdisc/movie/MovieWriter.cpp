@@ -39,7 +39,7 @@ std::array<float, 3> ToVideoColor(Rgba color) {
 class VideoEncoder {
  public:
   explicit VideoEncoder(const MovieRecipe& recipe) : mRecipe(recipe) {
-    constexpr int kSerialNumber = 2;  // The sound has 1.
+    constexpr int kSerialNumber = 2;  // The sound's stream has the number 1.
     constexpr int kBlockSide = 16;
     ogg_stream_init(&mStream, kSerialNumber);
     th_info_init(&mInfo);

@@ -181,7 +181,7 @@ std::optional<std::vector<RndMesh*>> CharCuff::MeshesToSkip() const {
 void CharCuff::DeformMesh(RndMesh* mesh, uint32_t boneMask, SyncMeshCB* callback) {
   const std::optional<Transform> cuff = XfmInMesh(*mesh);
   if (!cuff) return;
-  auto announceChange = [&, announced = false]() mutable {
+  const std::function<void()> announceChange = [&, announced = false]() mutable {
     if (!std::exchange(announced, true)) callback->SyncMesh(mesh, kSyncFlags);
   };
 
@@ -192,15 +192,17 @@ void CharCuff::DeformMesh(RndMesh* mesh, uint32_t boneMask, SyncMeshCB* callback
       vert.pos = *squeezed;
     }
   }
-  if (mOpenEnd) return;
+  if (!mOpenEnd) DropCollapsedFaces(*mesh, boneMask, *cuff, announceChange);
+}
 
+void CharCuff::DropCollapsedFaces(RndMesh& mesh, uint32_t boneMask, const Transform& cuff,
+                                  const std::function<void()>& announceChange) const {
   const auto isCollapsed = [&](uint16_t index) {
-    const RndMesh::Vert& vert = mesh->Verts()[index];
-    return Follows(vert, boneMask) &&
-           AlongAxis(vert.pos, *cuff) <= mRings[0].offset + kEndTolerance;
+    const RndMesh::Vert& vert = mesh.Verts()[index];
+    return Follows(vert, boneMask) && AlongAxis(vert.pos, cuff) <= mRings[0].offset + kEndTolerance;
   };
-  std::vector<RndMesh::Face>& faces = mesh->Faces();
-  if (!FacesFit(faces, mesh->Verts().size())) return;
+  std::vector<RndMesh::Face>& faces = mesh.Faces();
+  if (!FacesFit(faces, mesh.Verts().size())) return;
   for (size_t i = 0; i < faces.size();) {
     if (std::ranges::all_of(faces[i], isCollapsed)) {
       announceChange();

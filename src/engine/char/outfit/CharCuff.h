@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -57,6 +58,8 @@ class CharCuff : public RndTransformable {
   float RadiusAt(float offset) const;
   /// Where a point must go to be inside the tube; nothing when it may stay.
   std::optional<Vector3> Squeeze(const Vector3& point, const Transform& cuff) const;
+  void DropCollapsedFaces(RndMesh& mesh, uint32_t boneMask, const Transform& cuff,
+                          const std::function<void()>& announceChange) const;
 
   /// By rising offset. What lies before the first collapses onto it, unless the end is open.
   std::array<Ring, 3> mRings{{{-2.9f, 1.9f}, {0, 2.6f}, {2, 3.5f}}};

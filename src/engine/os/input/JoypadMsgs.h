@@ -69,7 +69,4 @@ struct KeyboardKeyMsg : Message {
       : Message(kType, key, shift, ctrl, alt) {}
 
   int Key() const { return Data()->Int(2); }
-  bool Shift() const { return Data()->Bool(3); }
-  bool Ctrl() const { return Data()->Bool(4); }
-  bool Alt() const { return Data()->Bool(5); }
 };

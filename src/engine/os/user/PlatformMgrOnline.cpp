@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-#include "engine/os/stream/BufStream.h"
+#include "engine/os/BinStream.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/PlatformMsgs.h"
 #include "engine/system/Locale.h"

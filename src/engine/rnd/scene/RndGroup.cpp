@@ -79,8 +79,6 @@ void RndGroup::Replace(Vtn::Object* from, Vtn::Object* to) {
   Drop(from);
 }
 
-void RndGroup::SetEnv(RndEnviron* env) { mEnv = env; }
-
 void RndGroup::AddObject(Vtn::Object* object, Vtn::Object* before) {
   if (!object || object == this || mObjects.contains(object)) return;
   if (before) {

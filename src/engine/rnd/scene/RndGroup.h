@@ -45,7 +45,6 @@ class RndGroup : public RndAnimatable, public RndDrawable, public RndTransformab
   void SortDraws();
 
   RndEnviron* Env() const { return mEnv; }
-  void SetEnv(RndEnviron* env);
   /// The one member to draw, or null for all.
   RndDrawable* DrawOnly() const { return mDrawOnly; }
   void SetDrawOnly(RndDrawable* member) { mDrawOnly = member; }

@@ -165,18 +165,19 @@ bool RndBitmap::SamePaletteColors(const RndBitmap& other) const {
   return true;
 }
 
+void RndBitmap::CopyRows(const RndBitmap& source) {
+  const int bytes = std::min(mRowBytes, source.mRowBytes);
+  for (int row = 0; row < mHeight; ++row) {
+    std::copy_n(source.mPixels + row * source.mRowBytes, bytes, mPixels + row * mRowBytes);
+  }
+}
+
 void RndBitmap::Blt(const RndBitmap& source, int x, int y, int sourceX, int sourceY, int width,
                     int height) {
   const bool sameFormat = SamePixelFormat(source);
   const bool whole = x == 0 && y == 0 && sourceX == 0 && sourceY == 0 && width == mWidth &&
                      height == mHeight && width == source.mWidth && height == source.mHeight;
-  if (sameFormat && whole) {
-    const int bytes = std::min(mRowBytes, source.mRowBytes);
-    for (int row = 0; row < height; ++row) {
-      std::copy_n(source.mPixels + row * source.mRowBytes, bytes, mPixels + row * mRowBytes);
-    }
-    return;
-  }
+  if (sameFormat && whole) return CopyRows(source);
 
   const bool indexed = HasPalette() && source.HasPalette();
   std::array<uint8_t, 256> newIndex;

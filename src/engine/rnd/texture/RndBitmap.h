@@ -115,6 +115,8 @@ class RndBitmap {
   RndBitmap& AddMip(uint8_t* pixels = nullptr);
   RndBitmap& AddAlpha(uint8_t* pixels = nullptr);
   void CopyPalette(const RndBitmap& source);
+  /// The source is of the same size and format.
+  void CopyRows(const RndBitmap& source);
   void CopyAlpha(const RndBitmap& source);
   void Compress(const RndBitmap& source);
   void MakeBmpOpaque();

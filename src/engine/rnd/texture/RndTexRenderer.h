@@ -45,7 +45,7 @@ class RndTexRenderer : public RndDrawable, public RndAnimatable {
   void UpdatePreClearState();
 
  protected:
-  /// Round each pass.
+  /// Called before and after each pass.
   virtual void DrawBefore() {}
   virtual void DrawAfter() {}
 

@@ -22,8 +22,6 @@ class StreamReceiver;
 /// how much the sound card has played, so it cannot drift from what is heard.
 class StandardStream : public Stream, public SynthPollable {
  public:
-  static constexpr int kUnknownSample = -1;
-
   /// A buffer length of 0 is the configured one.
   StandardStream(std::unique_ptr<File> file, float startMs, float bufferSeconds, Symbol kind);
   ~StandardStream() override;
@@ -78,7 +76,7 @@ class StandardStream : public Stream, public SynthPollable {
   /// The format is known. This may seek the reader.
   void InitInfo(int channels, int sampleRate);
   /// Offers `count` samples of each of the file's channels, and answers how many were taken. Floats
-  /// run from -1 to 1. `startSample` is where in the file they begin, or kUnknownSample.
+  /// run from -1 to 1. `startSample` is where in the file they begin, or -1 if that is unknown.
   int ConsumeData(const float* const* channels, int count, int startSample);
   int ConsumeData(const int16_t* const* channels, int count, int startSample);
 

@@ -37,8 +37,8 @@ char Unescape(char letter) {
   }
 }
 
-/// Parses `digits`, a part of `word` that runs to its end. A word that only starts like a number,
-/// such as `2nd`, stays a word.
+/// Parses `digits`, the rest of a word. A word that only starts like a number, such as `2nd`, stays
+/// a word.
 template <class Number, class... Base>
 Kind ParseNumber(std::string_view digits, Number& number, Kind kind, Base... base) {
   const char* end = digits.data() + digits.size();

@@ -142,7 +142,7 @@ void ListDisplay::PollElements() {
       if (i < mState.SelectedDisplay()) mSelectedGap += gap;
     }
     ListElement& row = *mRows[i];
-    row.SetLocalPos({});  // Or what the list adds across its axis would pile up.
+    row.SetLocalPos({});  // Without this, what the list adds across its axis would pile up.
     SetTransPos(row, position);
     mList.AdjustTrans(&row, i);
     row.SetFade(Fade(position));

@@ -10,7 +10,6 @@
 class ListElement;
 class ListState;
 class ObjectDir;
-class RndDrawable;
 class RndMesh;
 class RndTransformable;
 class UIList;

@@ -9,7 +9,6 @@
 
 class RndEnviron;
 class RndFlare;
-class RndGroup;
 class RndLight;
 class RndMat;
 class RndMesh;

@@ -23,10 +23,7 @@ bool CallRegister::Register(DOCallContext* context) {
   ScopedCS lock(Scheduler::SystemLock());
   Ref<DOCallContext> held = context;
   Unregister(context);
-  if (mCalls.size() == UINT16_MAX) {
-    SystemError::SignalError(SystemError::kOutOfIDs);
-    return false;
-  }
+  if (mCalls.size() == UINT16_MAX) return Refuse(SystemError::kOutOfIDs);
   context->mCallID = GetNextID();
   mCalls[context->mCallID] = std::move(held);
   return true;

@@ -16,11 +16,6 @@ namespace {
 constexpr uint32_t kSeveralTargets = 2;
 constexpr uint32_t kDestructionWaitMs = 10'000;
 
-bool Refuse() {
-  SystemError::SignalError(SystemError::kInvalidOperation);
-  return false;
-}
-
 }  // namespace
 
 DOCallContext::DOCallContext(DOHandle targetStation, bool synchronous)
@@ -74,7 +69,8 @@ bool DOCallContext::FlagsAreValid() const {
 }
 
 bool DOCallContext::Start(DOHandle targetObject) {
-  if (!DOCore::GetInstance() || !InitiateSpecialCall()) return Refuse();
+  if (!DOCore::GetInstance() || !InitiateSpecialCall())
+    return Refuse(SystemError::kInvalidOperation);
   mSourceStation = StationBase::GetLocalStation();
   mTargetObject = targetObject;
   return true;
@@ -95,10 +91,10 @@ void DOCallContext::SignalOutcome(DOHandle station, qResult outcome) {
 bool DOCallContext::InternalCancel(_State state, qResult outcome) {
   if (state == CallCancelled && FlagIsSet(NotCancellable)) {
     Wait();
-    return Refuse();
+    return Refuse(SystemError::kInvalidOperation);
   }
   ScopedCS lock(Scheduler::SystemLock());
-  if (!CallIsInProgress()) return Refuse();
+  if (!CallIsInProgress()) return Refuse(SystemError::kInvalidOperation);
   SetStateImpl(state, outcome, true);
   return true;
 }
@@ -139,7 +135,7 @@ bool ActiveDOCallContext::WaitIfSynchronous() const {
 bool ActiveDOCallContext::PerformCall() {
   ScopedCS lock(Scheduler::SystemLock());
   std::unique_ptr<Message> message = std::move(mCallMessage);
-  if (!message) return Refuse();
+  if (!message) return Refuse(SystemError::kInvalidOperation);
   const qResult sent = message->HasError() ? ErrorInvalidParameters : SendCallMessage(*message);
   // A method call does not hold its object, which may well own the context.
   if (GetType() == kMethodCall) GetTargetObjectRef().Release();

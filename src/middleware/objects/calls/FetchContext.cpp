@@ -25,10 +25,8 @@ bool FetchContext::FetchDuplica(DOHandle object) {
 bool FetchContext::FetchDuplicaImpl(DOHandle object) {
   ScopedCS lock(Scheduler::SystemLock());
   const DOCore* core = DOCore::GetInstance();
-  if (!core || core->HasStartedTermination() || !Start(object)) {
-    SystemError::SignalError(SystemError::kInvalidOperation);
-    return false;
-  }
+  if (!core || core->HasStartedTermination() || !Start(object))
+    return Refuse(SystemError::kInvalidOperation);
   if (!CallRegister::GetInstanceRef().Register(this)) {
     SignalFailure(Result::kRegistrationError);
     return false;

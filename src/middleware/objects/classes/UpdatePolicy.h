@@ -9,7 +9,6 @@
 namespace Dideze {
 
 class DuplicatedObject;
-class Selection;
 class StationBase;
 
 /// One dataset of one object.

@@ -1,7 +1,6 @@
 #include "middleware/objects/store/DOHandle.h"
 
 #include "middleware/base/StringStream.h"
-#include "middleware/core/Scheduler.h"
 #include "middleware/objects/DuplicatedObject.h"
 #include "middleware/objects/classes/DOClass.h"
 #include "middleware/rmc/DDLDeclarations.h"

@@ -9,10 +9,7 @@
 namespace Dideze {
 
 bool Selection::Add(DuplicatedObject* object) {
-  if (!mObjects.emplace(object->mHandle, object).second) {
-    SystemError::SignalError(DOError::kDuplicatedKey);
-    return false;
-  }
+  if (!mObjects.emplace(object->mHandle, object).second) return Refuse(DOError::kDuplicatedKey);
   if (m_byFlags & kCounted) object->IncreaseCounts(false);
   if (m_byFlags & kHard) object->ChangeHardCount(1);
   return true;
@@ -25,10 +22,7 @@ bool Selection::Add(DOHandle handle) {
 
 bool Selection::Remove(DOHandle handle) {
   const auto member = mObjects.extract(handle);
-  if (!member) {
-    SystemError::SignalError(DOError::kItemNotFound);
-    return false;
-  }
+  if (!member) return Refuse(DOError::kItemNotFound);
   if (m_byFlags & kHard) member.mapped()->ChangeHardCount(-1);
   if (m_byFlags & kCounted) member.mapped()->DecreaseCountsImpl(false);
   return true;

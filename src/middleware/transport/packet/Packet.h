@@ -53,9 +53,6 @@ struct PacketHeader {
 /// network lock.
 class Packet : public RefCountedObject {
  public:
-  /// The trace flag for every packet sent and delivered.
-  static constexpr uint32_t kTraceTraffic = 0x04000000;
-
   Packet(const Packet&) = delete;
   Packet& operator=(const Packet&) = delete;
   ~Packet() override;

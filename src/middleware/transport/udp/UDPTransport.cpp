@@ -174,7 +174,7 @@ qResult UDPTransport::Send(const StationURL& to, Buffer* data) {
 void UDPTransport::QueueOutgoing(PacketOut* packet, uint16_t localPort) {
   packet->SetLocalPort(localPort);
   m_oOutgoingQueue.Queue(packet);
-  packet->Trace(Packet::kTraceTraffic);
+  packet->Trace(TraceLog::kTraffic);
 }
 
 bool UDPTransport::Receive(uint16_t localPort, Buffer* datagram, const InetAddress& from) {
