@@ -6,7 +6,7 @@
 #include "middleware/backend/auth/Ticket.h"
 #include "middleware/backend/client/Credentials.h"
 #include "middleware/base/BitStream.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/crypto/KerberosEncryption.h"
 #include "platform/net/NativeSocket.h"

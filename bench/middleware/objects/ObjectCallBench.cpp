@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/support/AllocationCounter.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/RootDO.h"
 #include "middleware/rmc/DDLDeclarations.h"

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/session/ProductFacade.h"
 #include "middleware/session/Session.h"
 #include "middleware/session/discovery/LANSessionDiscovery.h"

@@ -5,7 +5,7 @@
 
 #include "bench/support/AllocationCounter.h"
 #include "middleware/base/ByteStream.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/rudp/RUDPStream.h"
 #include "middleware/transport/RootTransport.h"

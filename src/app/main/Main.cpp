@@ -3,7 +3,7 @@
 
 #include "app/App.h"
 #include "engine/system/Debug.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace {
 

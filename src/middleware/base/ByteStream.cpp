@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
 #include "middleware/base/StringConversion.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/threads/CriticalSection.h"
 #include "platform/machine/Clock.h"
 
 namespace Dideze {

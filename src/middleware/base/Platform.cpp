@@ -4,8 +4,8 @@
 #include <thread>
 
 #include "middleware/base/Clocks.h"
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/RandomNumberGenerator.h"
+#include "middleware/base/threads/CriticalSection.h"
 #include "platform/machine/Clock.h"
 #include "platform/machine/Thread.h"
 

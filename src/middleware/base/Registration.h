@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "middleware/base/CriticalSection.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

@@ -1,6 +1,6 @@
 #include "middleware/base/StringConversion.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 namespace {

@@ -3,7 +3,7 @@
 #include <array>
 #include <system_error>
 
-#include "middleware/base/CriticalSection.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <cstdint>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/Registration.h"
 #include "middleware/base/String.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

@@ -1,7 +1,7 @@
 #include "middleware/core/CallContext.h"
 
-#include "middleware/base/SpinTest.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/threads/SpinTest.h"
 #include "middleware/core/CallContextRegister.h"
 #include "middleware/core/Scheduler.h"
 

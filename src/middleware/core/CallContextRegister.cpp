@@ -1,6 +1,6 @@
 #include "middleware/core/CallContextRegister.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/CallContext.h"
 #include "middleware/core/Core.h"
 #include "middleware/core/Scheduler.h"

@@ -1,6 +1,6 @@
 #include "middleware/core/CallPolicy.h"
 
-#include "middleware/base/ThreadVariable.h"
+#include "middleware/base/threads/ThreadVariable.h"
 
 namespace Dideze {
 

@@ -1,7 +1,7 @@
 #include "middleware/core/Job.h"
 
-#include "middleware/base/SpinTest.h"
-#include "middleware/base/StackTracer.h"
+#include "middleware/base/diagnostics/StackTracer.h"
+#include "middleware/base/threads/SpinTest.h"
 #include "middleware/core/Scheduler.h"
 
 namespace Dideze {

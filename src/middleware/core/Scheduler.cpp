@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
 #include "middleware/base/Platform.h"
-#include "middleware/base/SpinTest.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/Log.h"
+#include "middleware/base/threads/SpinTest.h"
 #include "middleware/core/Core.h"
 #include "platform/machine/Clock.h"
 

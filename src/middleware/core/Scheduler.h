@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "middleware/base/Clocks.h"
-#include "middleware/base/CriticalSection.h"
-#include "middleware/base/EventHandler.h"
-#include "middleware/base/ProfilingUnit.h"
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/ProfilingUnit.h"
+#include "middleware/base/diagnostics/WaterMark.h"
+#include "middleware/base/threads/CriticalSection.h"
+#include "middleware/base/threads/EventHandler.h"
 #include "middleware/core/CallPolicy.h"
 #include "middleware/core/Job.h"
 #include "middleware/core/WorkerThreads.h"

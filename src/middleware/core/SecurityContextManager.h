@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "middleware/base/ThreadVariable.h"
+#include "middleware/base/threads/ThreadVariable.h"
 
 namespace Dideze {
 

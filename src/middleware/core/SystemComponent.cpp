@@ -3,7 +3,7 @@
 #include <array>
 #include <bit>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/core/SystemComponentGroup.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Core.h"
 
 namespace Dideze {

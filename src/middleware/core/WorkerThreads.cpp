@@ -1,6 +1,6 @@
 #include "middleware/core/WorkerThreads.h"
 
-#include "middleware/base/ObjectThread.h"
+#include "middleware/base/threads/ObjectThread.h"
 
 namespace Dideze {
 

@@ -1,6 +1,6 @@
 #include "middleware/crypto/CompressionAlgorithm.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 

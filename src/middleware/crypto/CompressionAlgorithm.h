@@ -5,9 +5,9 @@
 #include <span>
 
 #include "middleware/base/Buffer.h"
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/Plugin.h"
-#include "middleware/base/ProfilingUnit.h"
+#include "middleware/base/diagnostics/ProfilingUnit.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

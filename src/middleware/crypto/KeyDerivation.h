@@ -5,8 +5,8 @@
 #include <span>
 #include <string_view>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/RootObject.h"
+#include "middleware/base/threads/CriticalSection.h"
 #include "middleware/crypto/Key.h"
 
 namespace Dideze {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 

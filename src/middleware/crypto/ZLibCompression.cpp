@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 namespace {

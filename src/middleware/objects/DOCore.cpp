@@ -1,8 +1,8 @@
 #include "middleware/objects/DOCore.h"
 
-#include "middleware/base/BadEvents.h"
-#include "middleware/base/Log.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/BadEvents.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/StationBase.h"
 #include "middleware/objects/services/DOProtocolServer.h"

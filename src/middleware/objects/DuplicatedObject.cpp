@@ -1,8 +1,8 @@
 #include "middleware/objects/DuplicatedObject.h"
 
-#include "middleware/base/Log.h"
 #include "middleware/base/StringStream.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOError.h"
 #include "middleware/objects/ObjectMessages.h"

@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/Time.h"
+#include "middleware/base/threads/CriticalSection.h"
 #include "middleware/objects/operations/DOOperation.h"
 #include "middleware/objects/store/Selection.h"
 

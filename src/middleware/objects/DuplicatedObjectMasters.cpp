@@ -1,5 +1,5 @@
-#include "middleware/base/Log.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/DOError.h"

@@ -1,4 +1,4 @@
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/objects/DuplicatedObject.h"
 #include "middleware/objects/StationBase.h"
 

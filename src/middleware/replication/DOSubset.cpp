@@ -1,7 +1,7 @@
 #include "middleware/replication/DOSubset.h"
 
-#include "middleware/base/BadEvents.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/BadEvents.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/StationBase.h"
 #include "middleware/objects/store/IteratorOverDOs.h"

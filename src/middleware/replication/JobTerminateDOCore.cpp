@@ -1,6 +1,6 @@
 #include "middleware/replication/JobTerminateDOCore.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/store/IteratorOverDOs.h"
 #include "middleware/replication/ReplicationLayer.h"

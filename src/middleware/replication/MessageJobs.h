@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 #include "middleware/core/Job.h"
 #include "middleware/objects/operations/CallMethodOperation.h"
 

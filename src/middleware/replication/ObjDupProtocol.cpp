@@ -3,7 +3,7 @@
 #include "middleware/replication/ObjDupProtocol.h"
 
 #include "middleware/base/Clocks.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/services/DOProtocolServer.h"

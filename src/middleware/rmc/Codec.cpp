@@ -1,7 +1,7 @@
 #include "middleware/rmc/Codec.h"
 
-#include "middleware/base/Log.h"
 #include "middleware/base/StringConversion.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Core.h"
 #include "middleware/transport/StationURL.h"
 

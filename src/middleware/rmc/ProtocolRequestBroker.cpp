@@ -1,7 +1,7 @@
 #include "middleware/rmc/ProtocolRequestBroker.h"
 
-#include "middleware/base/Log.h"
 #include "middleware/base/StringStream.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/CallContextRegister.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/core/SecurityContextManager.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "middleware/base/BandwidthCounter.h"
+#include "middleware/base/diagnostics/BandwidthCounter.h"
 #include "middleware/core/CallPolicy.h"
 #include "middleware/rmc/CallProtocolMethodOperation.h"
 #include "middleware/rmc/Protocol.h"

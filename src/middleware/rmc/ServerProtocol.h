@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "middleware/base/PerfCounter.h"
+#include "middleware/base/diagnostics/PerfCounter.h"
 #include "middleware/rmc/Protocol.h"
 #include "middleware/rmc/Signature.h"
 

@@ -1,6 +1,6 @@
 #include "middleware/rudp/PacketDispatchQueue.h"
 
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 
 namespace Dideze {
 namespace {

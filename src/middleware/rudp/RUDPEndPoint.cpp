@@ -2,7 +2,7 @@
 
 #include "middleware/rudp/RUDPEndPoint.h"
 
-#include "middleware/base/SpinTest.h"
+#include "middleware/base/threads/SpinTest.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/rudp/RUDPStream.h"
 #include "middleware/transport/RootTransport.h"

@@ -1,6 +1,6 @@
 #include "middleware/rudp/RUDPStream.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/rudp/RUDPEndPoint.h"
 #include "middleware/transport/RootTransport.h"
 

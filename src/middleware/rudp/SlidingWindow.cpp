@@ -1,7 +1,7 @@
 #include "middleware/rudp/SlidingWindow.h"
 
-#include "middleware/base/Log.h"
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/Log.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 
 namespace Dideze {
 namespace {

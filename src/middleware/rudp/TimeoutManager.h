@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 #include "middleware/transport/packet/PacketOut.h"
 
 namespace Dideze {

@@ -1,6 +1,6 @@
 #include "middleware/session/JobTerminateFacade.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/CallContextRegister.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOCore.h"

@@ -1,7 +1,7 @@
 #include "middleware/session/ProductFacade.h"
 
-#include "middleware/base/Log.h"
 #include "middleware/base/MemoryManager.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/replication/ReplicationLayer.h"

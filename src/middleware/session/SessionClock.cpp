@@ -1,8 +1,8 @@
 #include "middleware/session/SessionClock.h"
 
 #include "middleware/base/Clocks.h"
-#include "middleware/base/OutputFormat.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/OutputFormat.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/rmc/DDLDeclarations.h"
 #include "middleware/session/ProductFacade.h"

@@ -1,7 +1,7 @@
 #include "middleware/session/Station.h"
 
-#include "middleware/base/Log.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/operations/SessionOperation.h"

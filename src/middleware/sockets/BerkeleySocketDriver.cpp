@@ -4,7 +4,7 @@
 #include <array>
 #include <climits>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 

@@ -2,9 +2,9 @@
 
 #include <bit>
 
-#include "middleware/base/BadEvents.h"
-#include "middleware/base/Log.h"
 #include "middleware/base/StringStream.h"
+#include "middleware/base/diagnostics/BadEvents.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "platform/net/Ipv4.h"
 
 namespace Dideze {

@@ -1,6 +1,6 @@
 #include "middleware/sockets/InterfaceTable.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "platform/net/Ipv4.h"
 
 namespace Dideze {

@@ -1,6 +1,6 @@
 #include "middleware/transport/EndPoint.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/transport/ConnectionOrientedStream.h"
 
 namespace Dideze {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/crypto/LZoCompression.h"
 #include "middleware/crypto/ZLibCompression.h"

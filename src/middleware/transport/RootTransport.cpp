@@ -1,6 +1,6 @@
 #include "middleware/transport/RootTransport.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/transport/Network.h"
 #include "middleware/transport/packet/PacketOut.h"
 

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "middleware/base/PerfCounter.h"
+#include "middleware/base/diagnostics/PerfCounter.h"
 
 namespace Dideze {
 

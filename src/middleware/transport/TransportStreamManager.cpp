@@ -1,6 +1,6 @@
 #include "middleware/transport/TransportStreamManager.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/transport/Network.h"
 #include "middleware/transport/RootTransport.h"
 #include "middleware/transport/Stream.h"

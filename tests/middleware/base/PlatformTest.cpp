@@ -2,12 +2,12 @@
 #include <random>
 #include <sstream>
 
-#include "middleware/base/EventHandler.h"
-#include "middleware/base/ObjectThread.h"
 #include "middleware/base/RandomNumberGenerator.h"
-#include "middleware/base/SpinTest.h"
 #include "middleware/base/SystemError.h"
-#include "middleware/base/ThreadVariable.h"
+#include "middleware/base/threads/EventHandler.h"
+#include "middleware/base/threads/ObjectThread.h"
+#include "middleware/base/threads/SpinTest.h"
+#include "middleware/base/threads/ThreadVariable.h"
 #include "middleware/support/MiddlewareTest.h"
 
 namespace Dideze {

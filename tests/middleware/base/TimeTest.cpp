@@ -1,12 +1,12 @@
-#include "middleware/base/BandwidthCounter.h"
 #include "middleware/base/Clocks.h"
 #include "middleware/base/DateTime.h"
 #include "middleware/base/LogicalClock.h"
-#include "middleware/base/PerfCounter.h"
-#include "middleware/base/ProfilingUnit.h"
 #include "middleware/base/SystemError.h"
 #include "middleware/base/TimedSignal.h"
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/BandwidthCounter.h"
+#include "middleware/base/diagnostics/PerfCounter.h"
+#include "middleware/base/diagnostics/ProfilingUnit.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 #include "middleware/support/MiddlewareTest.h"
 
 namespace Dideze {

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "middleware/base/Buffer.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Core.h"
 
 namespace Dideze {

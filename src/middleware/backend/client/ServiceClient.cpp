@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "middleware/backend/client/StreamManager.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/rmc/ProtocolRequestBroker.h"
 

@@ -4,7 +4,7 @@
 
 #include "middleware/backend/client/StreamManager.h"
 #include "middleware/backend/console/NintendoClient.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/crypto/ChecksumAlgorithm.h"
 
 namespace Dideze {

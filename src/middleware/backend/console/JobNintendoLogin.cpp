@@ -4,7 +4,7 @@
 
 #include "middleware/backend/client/BackEndResult.h"
 #include "middleware/backend/login/BackEndServices.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "platform/net/OnlineLibrary.h"
 
 namespace Dideze {

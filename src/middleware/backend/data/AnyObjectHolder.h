@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "middleware/base/CriticalSection.h"
+#include "middleware/base/threads/CriticalSection.h"
 #include "middleware/rmc/Codec.h"
 
 namespace Dideze {

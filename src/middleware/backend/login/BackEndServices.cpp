@@ -7,7 +7,7 @@
 #include "middleware/backend/secure/SecureStream.h"
 #include "middleware/backend/services/BackEndDeclarations.h"
 #include "middleware/backend/services/RemoteLogDeviceServer.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/transport/RootTransport.h"
 

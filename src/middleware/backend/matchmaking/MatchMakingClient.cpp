@@ -1,6 +1,6 @@
 #include "middleware/backend/matchmaking/MatchMakingClient.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 
 namespace Dideze {

@@ -1,6 +1,6 @@
 #include "middleware/backend/services/RemoteLogDeviceServer.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/rmc/ProtocolRequestBroker.h"
 
 namespace Dideze {

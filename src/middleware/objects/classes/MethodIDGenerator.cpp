@@ -3,8 +3,8 @@
 #include <map>
 #include <string>
 
-#include "middleware/base/Log.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/objects/DOError.h"
 

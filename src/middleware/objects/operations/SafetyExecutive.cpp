@@ -1,6 +1,6 @@
 #include "middleware/objects/operations/SafetyExecutive.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/StationBase.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "middleware/base/CriticalSection.h"
+#include "middleware/base/threads/CriticalSection.h"
 #include "middleware/objects/store/DOFilter.h"
 #include "middleware/objects/store/DORef.h"
 

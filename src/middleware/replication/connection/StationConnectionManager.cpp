@@ -1,6 +1,6 @@
 #include "middleware/replication/connection/StationConnectionManager.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/replication/ReplicationLayer.h"
 #include "middleware/session/Station.h"
 #include "middleware/transport/RootTransport.h"

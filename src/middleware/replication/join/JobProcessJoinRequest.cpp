@@ -1,6 +1,6 @@
 #include "middleware/replication/join/JobProcessJoinRequest.h"
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/objects/DOCore.h"
 #include "middleware/objects/services/IDGenerator.h"
 #include "middleware/objects/store/IteratorOverDOs.h"

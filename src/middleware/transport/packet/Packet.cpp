@@ -1,7 +1,7 @@
 #include "middleware/transport/packet/Packet.h"
 
-#include "middleware/base/Log.h"
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/Log.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 #include "middleware/transport/Stream.h"
 
 namespace Dideze {

@@ -1,7 +1,7 @@
 #include "middleware/transport/packet/PacketIn.h"
 
 #include "middleware/base/ByteStream.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/crypto/CompressionAlgorithm.h"
 #include "middleware/crypto/EncryptionAlgorithm.h"
 #include "middleware/transport/Stream.h"

@@ -4,7 +4,7 @@
 
 #include "middleware/base/RefCountedObject.h"
 #include "middleware/base/Time.h"
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 
 namespace Dideze {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "middleware/base/ByteStream.h"
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 #include "middleware/transport/RootTransport.h"
 
 namespace Dideze {

@@ -3,8 +3,8 @@
 #include <chrono>
 #include <thread>
 
-#include "middleware/base/Log.h"
-#include "middleware/base/ObjectThread.h"
+#include "middleware/base/diagnostics/Log.h"
+#include "middleware/base/threads/ObjectThread.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/transport/Network.h"
 

@@ -3,7 +3,7 @@
 #include <map>
 #include <memory>
 
-#include "middleware/base/ProfilingUnit.h"
+#include "middleware/base/diagnostics/ProfilingUnit.h"
 #include "middleware/core/Core.h"
 #include "middleware/core/Job.h"
 #include "middleware/transport/RootTransport.h"

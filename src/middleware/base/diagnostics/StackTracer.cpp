@@ -1,8 +1,8 @@
-#include "middleware/base/StackTracer.h"
+#include "middleware/base/diagnostics/StackTracer.h"
 
 #include "middleware/base/StringStream.h"
-#include "middleware/base/ThreadVariable.h"
 #include "middleware/base/Time.h"
+#include "middleware/base/threads/ThreadVariable.h"
 
 namespace Dideze {
 

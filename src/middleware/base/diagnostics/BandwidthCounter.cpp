@@ -1,4 +1,4 @@
-#include "middleware/base/BandwidthCounter.h"
+#include "middleware/base/diagnostics/BandwidthCounter.h"
 
 #include <algorithm>
 

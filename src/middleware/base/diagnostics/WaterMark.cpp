@@ -1,4 +1,4 @@
-#include "middleware/base/WaterMark.h"
+#include "middleware/base/diagnostics/WaterMark.h"
 
 namespace Dideze {
 

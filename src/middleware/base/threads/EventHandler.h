@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/RootObject.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

@@ -1,4 +1,4 @@
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "middleware/base/EventHandler.h"
+#include "middleware/base/threads/EventHandler.h"
 
 #include "middleware/base/Platform.h"
 #include "middleware/base/SystemError.h"

@@ -1,4 +1,4 @@
-#include "middleware/base/PerfCounter.h"
+#include "middleware/base/diagnostics/PerfCounter.h"
 
 #include <algorithm>
 #include <numeric>

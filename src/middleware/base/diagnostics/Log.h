@@ -6,10 +6,10 @@
 #include <cstdio>
 #include <memory>
 
-#include "middleware/base/CriticalSection.h"
-#include "middleware/base/OutputFormat.h"
-#include "middleware/base/PerfCounter.h"
 #include "middleware/base/String.h"
+#include "middleware/base/diagnostics/OutputFormat.h"
+#include "middleware/base/diagnostics/PerfCounter.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

@@ -1,10 +1,10 @@
-#include "middleware/base/OutputFormat.h"
+#include "middleware/base/diagnostics/OutputFormat.h"
 
 #include <algorithm>
 
 #include "middleware/base/DateTime.h"
 #include "middleware/base/String.h"
-#include "middleware/base/ThreadVariable.h"
+#include "middleware/base/threads/ThreadVariable.h"
 
 namespace Dideze {
 namespace {

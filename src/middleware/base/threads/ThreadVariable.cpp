@@ -1,4 +1,4 @@
-#include "middleware/base/ThreadVariable.h"
+#include "middleware/base/threads/ThreadVariable.h"
 
 #include <atomic>
 

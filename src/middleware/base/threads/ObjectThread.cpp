@@ -1,8 +1,8 @@
-#include "middleware/base/ObjectThread.h"
+#include "middleware/base/threads/ObjectThread.h"
 
-#include "middleware/base/SpinTest.h"
 #include "middleware/base/SystemError.h"
-#include "middleware/base/ThreadVariable.h"
+#include "middleware/base/threads/SpinTest.h"
+#include "middleware/base/threads/ThreadVariable.h"
 
 namespace Dideze {
 namespace {

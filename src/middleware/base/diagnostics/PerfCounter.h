@@ -3,10 +3,10 @@
 #include <array>
 #include <cstdint>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/Registration.h"
 #include "middleware/base/String.h"
 #include "middleware/base/Time.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

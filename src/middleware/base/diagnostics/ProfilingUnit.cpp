@@ -1,8 +1,8 @@
-#include "middleware/base/ProfilingUnit.h"
+#include "middleware/base/diagnostics/ProfilingUnit.h"
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 

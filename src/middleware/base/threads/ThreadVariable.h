@@ -4,8 +4,8 @@
 #include <functional>
 #include <map>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/Registration.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "middleware/base/CriticalSection.h"
 #include "middleware/base/String.h"
+#include "middleware/base/threads/CriticalSection.h"
 
 namespace Dideze {
 

@@ -1,10 +1,10 @@
-#include "middleware/base/SpinTest.h"
+#include "middleware/base/threads/SpinTest.h"
 
 #include <algorithm>
 
-#include "middleware/base/Log.h"
 #include "middleware/base/Platform.h"
 #include "middleware/base/SystemError.h"
+#include "middleware/base/diagnostics/Log.h"
 
 namespace Dideze {
 
