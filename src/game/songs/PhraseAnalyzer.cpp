@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/beatmatch/BeatMatchUtil.h"
+
 namespace {
 
 bool RawPhraseCmp(const RawPhrase& a, const RawPhrase& b) { return a.startTick < b.startTick; }
-
-int TrackBit(int track) { return track < 32 ? static_cast<int>(1u << track) : 0; }
 
 }  // namespace
 
@@ -22,14 +22,14 @@ void PhraseAnalyzer::Analyze() {
   for (int i = 0; i < count; ++i) {
     const RawPhrase& phrase = mRawPhrases[i];
     if (phrase.individual) {
-      SetPhraseIDs(i, i + 1, TrackBit(phrase.track));
+      SetPhraseIDs(i, i + 1, SlotBit(phrase.track));
     } else if (groupTracks != 0 &&
                phrase.startTick - mRawPhrases[groupFirst].startTick < mToleranceTicks) {
-      groupTracks |= TrackBit(phrase.track);
+      groupTracks |= SlotBit(phrase.track);
     } else {
       if (groupTracks != 0) SetPhraseIDs(groupFirst, i, groupTracks);
       groupFirst = i;
-      groupTracks = TrackBit(phrase.track);
+      groupTracks = SlotBit(phrase.track);
     }
   }
   SetPhraseIDs(groupFirst, count, groupTracks);

@@ -8,16 +8,8 @@
 #include "game/play/users/DuviUserMgr.h"
 #include "game/songs/SongMgr.h"
 
-namespace {
-
-bool Has(const std::vector<Symbol>& songs, Symbol song) {
-  return std::find(songs.begin(), songs.end(), song) != songs.end();
-}
-
-}  // namespace
-
 bool SongMgr::IsSongShared(Symbol song) const {
-  return !IsDownload(song) || Has(mSharedSongs, song);
+  return !IsDownload(song) || std::ranges::count(mSharedSongs, song) > 0;
 }
 
 void SongMgr::ResetSharedSongs() {
@@ -35,14 +27,16 @@ void SongMgr::SendSongsToLeader() {
 }
 
 void SongMgr::ProcessRemoteSharedSongs(const std::vector<Symbol>& remote) {
-  std::erase_if(mSharedSongs, [&](Symbol song) { return IsDownload(song) && !Has(remote, song); });
+  std::erase_if(mSharedSongs, [&](Symbol song) {
+    return IsDownload(song) && std::ranges::count(remote, song) == 0;
+  });
   AddSharedUnlocked(remote);
 }
 
 void SongMgr::SendSharedSongList() const {
   std::vector<Symbol> songs = mSharedSongs;
   for (const Symbol song : mSharedUnlocked) {
-    if (!Has(songs, song)) songs.push_back(song);
+    if (std::ranges::count(songs, song) == 0) songs.push_back(song);
   }
   TheNetSession->SendMsgToAll(SharedSongsMsg(songs));
 }
@@ -54,6 +48,7 @@ void SongMgr::SyncSharedSongs(const std::vector<Symbol>& songs) {
 
 void SongMgr::AddSharedUnlocked(const std::vector<Symbol>& songs) {
   for (const Symbol song : songs) {
-    if (IsUnlockable(song) && !Has(mSharedUnlocked, song)) mSharedUnlocked.push_back(song);
+    if (IsUnlockable(song) && std::ranges::count(mSharedUnlocked, song) == 0)
+      mSharedUnlocked.push_back(song);
   }
 }

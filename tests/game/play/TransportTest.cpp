@@ -1,11 +1,9 @@
-#include "engine/obj/TaskMgr.h"
 #include "game/play/SmallSongTest.h"
+#include "game/play/SongClock.h"
 #include "game/play/session/ClockSmoother.h"
 #include "game/songs/SongMgr.h"
 
 namespace {
-
-float ClockMs() { return TheTaskMgr->Seconds(TaskMgr::kVideoTime) * 1000; }
 
 class TransportTest : public SmallSongTest {
  protected:
@@ -15,13 +13,13 @@ class TransportTest : public SmallSongTest {
 
   void PauseFor(float seconds) {
     Script("{game set_paused TRUE}");
-    const float pausedAt = ClockMs();
+    const float pausedAt = SongClockMs();
     Band()[0].Swing(0);
     RunSeconds(seconds);
-    EXPECT_EQ(ClockMs(), pausedAt);
+    EXPECT_EQ(SongClockMs(), pausedAt);
     Script("{game set_paused FALSE}");
     Band().RunFrame();
-    EXPECT_NEAR(ClockMs(), pausedAt + 17, 20);
+    EXPECT_NEAR(SongClockMs(), pausedAt + 17, 20);
   }
 };
 
@@ -42,7 +40,7 @@ TEST_F(TransportTest, ARestartPlaysTheSongAfreshFromAPauseOrAResult) {
   for (int attempt = 0; attempt < 2; ++attempt) {
     Script("{game_restart}");
     RunSeconds(1);
-    EXPECT_LT(ClockMs(), 0);
+    EXPECT_LT(SongClockMs(), 0);
     EXPECT_EQ(PlayerOf(0).GetScore(), 0);
     Band().Finish();
     EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
@@ -57,7 +55,7 @@ TEST_F(TransportTest, AJumpScoresOnlyWhatFollowsIt) {
     TheGame->Jump(Ms(toBeat), true);
     TheGame->Start();
     ASSERT_TRUE(Band().RunUntil([] { return !TheGame->IsWaiting(); }));
-    EXPECT_NEAR(ClockMs(), Ms(toBeat), 40);
+    EXPECT_NEAR(SongClockMs(), Ms(toBeat), 40);
   }
   Band().Finish();
   EXPECT_EQ(PlayerOf(0).GetScore(), 9 * kHead);

@@ -8,7 +8,6 @@
 
 class Player;
 class Singer;
-struct GameGem;
 
 /// Plays one user's part as a person would: with the buttons of a controller, which it plugs in,
 /// and for vocals with a voice at a microphone. Unless told otherwise it makes no mistake, and does

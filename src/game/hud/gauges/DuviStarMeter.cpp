@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/obj/TaskMgr.h"
@@ -83,7 +84,7 @@ void DuviStarMeter::Exit() {
 void DuviStarMeter::Poll() {
   const float frame = SongFrame();
   const bool moving = mShownValue != mValue;
-  if (moving) ChaseValue(mValue, TheTaskMgr->DeltaSeconds() * 1000);
+  if (moving) ChaseValue(mValue, TheTaskMgr->DeltaSeconds() * kMsPerSecond);
   if (mFillGroup) {
     mFillGroup->SetShowing(moving && !mUsingStarPower);
     mFillGroup->SetFrame(frame, 1);

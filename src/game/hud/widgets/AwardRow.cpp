@@ -6,6 +6,7 @@
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/sequence/Sequence.h"
 #include "game/hud/widgets/DuviLabel.h"
+#include "game/track/scene/SceneEvents.h"
 
 namespace {
 
@@ -19,10 +20,6 @@ void JumpToEnd(RndAnimatable* anim) {
   if (!anim) return;
   anim->StopAnimation();
   anim->SetFrame(anim->EndFrame(), 1);
-}
-
-void Show(RndDrawable* drawable, bool showing) {
-  if (drawable) drawable->SetShowing(showing);
 }
 
 }  // namespace

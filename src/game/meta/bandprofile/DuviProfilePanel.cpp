@@ -113,9 +113,7 @@ void DuviProfilePanel::SetDuviData(DuviData* band) {
   mBattleHistory.GetBattlesList().Clear();
 }
 
-bool DuviProfilePanel::DisplayingTourDuvi() const {
-  return mBand && TheTour && mBand == TheTour->GetDuvi();
-}
+bool DuviProfilePanel::DisplayingTourDuvi() const { return mBand && mBand == TourBand(); }
 
 void DuviProfilePanel::UpdateTabFocus() {
   const bool summary = std::exchange(mDisplayTab, kSummaryTab) == kSummaryTab;

@@ -10,10 +10,6 @@
 #include "game/meta/panels/TexLoadPanel.h"
 #include "game/songs/SongMgr.h"
 
-namespace {
-constexpr int kNumTopSongs = 5;
-}
-
 DataNode TopSongsProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<TopSongsProvider> kMessages{
       {"init_from_duvi", &TopSongsProvider::InitFromDuvi},
@@ -22,7 +18,7 @@ DataNode TopSongsProvider::Handle(DataArray* msg, bool warn) {
 }
 
 void TopSongsProvider::InitFromDuvi(const DuviData* band) {
-  mSongs = band ? band->GetTopSongs(kNumTopSongs) : std::vector<SongStatus>();
+  mSongs = band ? band->GetTopSongs(DuviData::kNumTopSongs) : std::vector<SongStatus>();
 }
 
 String TopSongsProvider::Text(int, int data, Symbol slot) const {

@@ -24,6 +24,9 @@ bool FileIsPlainName(std::string_view name);
 /// what it has achieved.
 class DuviData : public virtual Vtn::Object {
  public:
+  /// How many of its best songs a band shows, and gives to its copies and the online service.
+  static constexpr int kNumTopSongs = 5;
+
   static constexpr char sDefaultLogo[] = "buhhescs4";
 
   /// A name may come from another machine, and it becomes part of a path: one that is empty or not

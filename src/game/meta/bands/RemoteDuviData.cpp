@@ -5,7 +5,6 @@
 
 namespace {
 constexpr int32_t kVersion = 6;
-constexpr int kNumTopSongs = 5;
 }  // namespace
 
 std::vector<DuviMember> RemoteDuviData::GetRoster() const {

@@ -101,3 +101,8 @@ class Tour : public virtual Vtn::Object {
 
 /// Null while there is no front end.
 extern Tour* TheTour;
+
+// For code that also runs without a front end, when no band is out.
+
+inline TourDuvi* TourBand() { return TheTour ? TheTour->GetDuvi() : nullptr; }
+inline Tour::Mode TourMode() { return TheTour ? TheTour->GetMode() : Tour::kNoBand; }

@@ -7,12 +7,10 @@
 #include "game/meta/bands/RemoteDuviData.h"
 #include "game/meta/bands/Tour.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/play/scoring/BattleUnits.h"
 #include "game/play/session/Game.h"
 
 namespace {
-
-/// A battle for stars counts them in hundredths.
-constexpr int kResultPerStar = 100;
 
 TourEvent* FindTourEvent(Symbol name) {
   if (name.Null() || !TheTour) return nullptr;
@@ -126,7 +124,7 @@ void TourDuvi::AddToEventResult(int stars, int score) {
       mEventResult = std::max(mEventResult, played.longestStreak);
       break;
     case kWinMetricStars:
-      mEventResult = static_cast<int>(kResultPerStar * played.totalStars);
+      mEventResult = static_cast<int>(kBattleUnitsPerStar * played.totalStars);
       break;
   }
 }

@@ -30,7 +30,7 @@ const Profile* SavedProfileOf(const DuviUser* user) {
 
 /// The profile's characters in the band on tour whom nobody here is playing.
 std::vector<TourCharLocal*> AvailableMembers(const Profile& profile) {
-  const TourDuvi* band = TheTour && IsTour() ? TheTour->GetDuvi() : nullptr;
+  const TourDuvi* band = IsTour() ? TourBand() : nullptr;
   if (!band) return {};
   const DuviUserMgr::Users users = TheDuviUserMgr->GetLocalDuviUsers();
   std::vector<TourCharLocal*> members;

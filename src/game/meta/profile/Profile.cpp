@@ -17,16 +17,6 @@
 
 namespace {
 
-template <class Range, class Test>
-bool AnyOf(const Range& range, Test test) {
-  return std::any_of(range.begin(), range.end(), test);
-}
-
-template <class T>
-bool Has(const std::vector<T>& list, const T& value) {
-  return std::find(list.begin(), list.end(), value) != list.end();
-}
-
 /// The character or band of that identity in a list of pointers, or null.
 template <class Pointer>
 auto* FindByGuid(const std::vector<Pointer>& list, const VtGuid& guid) {
@@ -85,15 +75,17 @@ void Profile::SetSaveState(ProfileSaveState state) {
 bool Profile::IsUnsaved() const {
   if (TheProfileMgr->AllSongsUnlocked()) return false;
   const auto unsaved = [](const auto& savable) { return savable->IsDirtySave(); };
-  return mChanged || mOptions.IsChanged() || AnyOf(mChars, unsaved) || AnyOf(mBands, unsaved) ||
-         AnyOf(mRemoteBands, [](const auto& copy) { return copy->IsDirty(); });
+  return mChanged || mOptions.IsChanged() || std::ranges::any_of(mChars, unsaved) ||
+         std::ranges::any_of(mBands, unsaved) ||
+         std::ranges::any_of(mRemoteBands, [](const auto& copy) { return copy->IsDirty(); });
 }
 
 bool Profile::HasSomethingToUpload() const {
   const auto waiting = [](const auto& savable) { return savable->IsUploadNeeded(); };
   const auto secondaryWaiting = [](const auto& savable) { return savable->IsUploadSecNeeded(); };
   return ThePlatformMgr->IsSignedIntoLive(mPad) &&
-         (AnyOf(mChars, waiting) || AnyOf(mChars, secondaryWaiting) || AnyOf(mBands, waiting));
+         (std::ranges::any_of(mChars, waiting) || std::ranges::any_of(mChars, secondaryWaiting) ||
+          std::ranges::any_of(mBands, waiting));
 }
 
 void Profile::SaveLoadComplete(ProfileSaveState state) {
@@ -122,7 +114,8 @@ void Profile::DeleteAll() {
 }
 
 bool Profile::HasChar(const CharData* character) const {
-  return AnyOf(mChars, [character](const auto& own) { return own.get() == character; });
+  return std::ranges::any_of(mChars,
+                             [character](const auto& own) { return own.get() == character; });
 }
 
 TourCharLocal* Profile::GetCharFromGuid(const VtGuid& guid) const {
@@ -143,8 +136,8 @@ void Profile::AddNewChar(std::shared_ptr<TourCharLocal> character) {
 }
 
 bool Profile::IsCharNameUnique(std::string_view name) const {
-  return !AnyOf(mChars,
-                [name](const auto& own) { return CompareNoCase(own->CharName(), name) == 0; });
+  return std::ranges::none_of(
+      mChars, [name](const auto& own) { return CompareNoCase(own->CharName(), name) == 0; });
 }
 
 void Profile::DeleteChar(VtGuid guid) {
@@ -169,11 +162,11 @@ TourDuviLocal* Profile::GetDuvi(int index) const {
 }
 
 bool Profile::OwnsDuvi(const TourDuvi* band) const {
-  return AnyOf(mBands, [band](const auto& own) { return own.get() == band; });
+  return std::ranges::any_of(mBands, [band](const auto& own) { return own.get() == band; });
 }
 
 bool Profile::IsDuviNameUnique(std::string_view name) const {
-  return !AnyOf(mBands, [name](const auto& own) { return own->DuviName() == name; });
+  return std::ranges::none_of(mBands, [name](const auto& own) { return own->DuviName() == name; });
 }
 
 void Profile::AddNewDuvi(std::unique_ptr<TourDuviLocal> band) {
@@ -210,7 +203,7 @@ void Profile::RemoveCharFromDuvi(VtGuid character, VtGuid band) {
 
 bool Profile::HasAdditionalMembersFromProfile(const RemoteDuviData& copy,
                                               const VtGuid& character) const {
-  return AnyOf(mChars, [&](const auto& own) {
+  return std::ranges::any_of(mChars, [&](const auto& own) {
     return own->Guid() != character && copy.IsMember(own->Guid());
   });
 }
@@ -273,7 +266,7 @@ int Profile::GetSongHighScore(Symbol song, TrackType part) const {
   return career ? mSoloResults.GetTotalScore(part, false) : mSoloResults.GetScore(song, part);
 }
 
-bool Profile::IsSongUnlocked(Symbol song) const { return Has(mSongs, song); }
+bool Profile::IsSongUnlocked(Symbol song) const { return std::ranges::count(mSongs, song) > 0; }
 
 void Profile::UnlockSong(Symbol song) {
   if (IsSongUnlocked(song)) return;
@@ -281,14 +274,18 @@ void Profile::UnlockSong(Symbol song) {
   mChanged = true;
 }
 
-bool Profile::IsLessonComplete(Symbol lesson) const { return Has(mLessons, lesson); }
+bool Profile::IsLessonComplete(Symbol lesson) const {
+  return std::ranges::count(mLessons, lesson) > 0;
+}
 
 void Profile::SetLessonComplete(Symbol lesson) {
   mLessons.push_back(lesson);
   mChanged = true;
 }
 
-bool Profile::IsBeatComplete(Symbol beat, int number) const { return Has(mBeats, {beat, number}); }
+bool Profile::IsBeatComplete(Symbol beat, int number) const {
+  return std::ranges::count(mBeats, BeatData{beat, number}) > 0;
+}
 
 void Profile::SetBeatComplete(Symbol beat, int number) {
   if (IsBeatComplete(beat, number)) return;

@@ -19,12 +19,6 @@
 #include "game/online/gateway/OrbhallOpCompleteMsg.h"
 #include "game/play/users/DuviUser.h"
 
-namespace {
-
-bool SavingIsOn() { return TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSavingFeature); }
-
-}  // namespace
-
 SaveScreen::SaveScreen() = default;
 SaveScreen::~SaveScreen() = default;
 
@@ -121,6 +115,10 @@ bool SaveScreen::IsReasonToUpload() {
   return !DataVariable("saveload_skip_upload").Bool() && SavingIsOn() &&
          TheModifierMgr->IsFeatureEnabled(ModifierMgr::kOnlineFeature) &&
          TheNet->IsServerConnected() && TheProfileMgr->NeedsUpload();
+}
+
+bool SaveScreen::SavingIsOn() {
+  return TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSavingFeature);
 }
 
 bool SaveScreen::AutosaveIsEnabled() { return SavingIsOn() && TheProfileMgr->CanSave(); }

@@ -95,6 +95,9 @@ class SaveScreen : public DuviScreen {
   static bool AutosaveIsEnabled();
 
  private:
+  /// Whether no modifier has switched it off.
+  static bool SavingIsOn();
+
   // The state machine, in SaveScreenStates.cpp
   void SetState(State state);
   void RunEntryAction();

@@ -109,8 +109,6 @@ State StateAfterSaving(MCResult result) {
   }
 }
 
-bool SavingIsOff() { return !TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSavingFeature); }
-
 /// That of whoever pressed a button on the title screen.
 ControllerType StartingController() {
   const auto* title = ObjectDir::sMainDir->Find<Vtn::Object>("splash_panel", false);
@@ -125,7 +123,7 @@ void SaveScreen::SetState(State state) {
   if (state == mState) return;
   const bool saves = state == kSaving || state == kSaveOverwrite || state == kSaveNew;
   if (state == kConfirmContinueNoSave) mReturnState = mState;
-  mState = saves && SavingIsOff() ? kSaveDisabledByCheat : state;
+  mState = saves && !SavingIsOn() ? kSaveDisabledByCheat : state;
   mStateTimer.Restart();
   mStateFrames = 0;
 
@@ -264,7 +262,7 @@ void SaveScreen::BeginManualLoad() {
 }
 
 void SaveScreen::BeginManualSave() {
-  if (SavingIsOff()) return SetState(kDone);
+  if (!SavingIsOn()) return SetState(kDone);
   mUser = TheInputMgr->GetUser();
   SetState(kSaveNew);
 }

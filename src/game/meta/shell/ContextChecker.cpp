@@ -61,7 +61,7 @@ bool Holds(const DataArray& condition, int& weight) {
     return TheTour && lists(TheTour->GetWorld().VenueTown(TheGameConfig->GetVenue()).View());
   }
   if (keyword == "unlocked") {
-    const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+    const TourDuvi* band = TourBand();
     return band && any([band](const DataNode& item) { return band->HasItem(item.Sym()); });
   }
   if (keyword == "weight") {

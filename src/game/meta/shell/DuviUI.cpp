@@ -31,9 +31,6 @@ DuviUI* TheDuviUI = nullptr;
 
 namespace {
 
-/// The event "lost_connection" carries the number.
-enum ConnectionLoss : int { kServiceLost = 0, kCableUnplugged = 2 };
-
 template <class Panel>
 Panel* FindOverlay(std::string_view name) {
   Panel* panel = ObjectDir::sMainDir->Find<Panel>(name);
@@ -209,12 +206,12 @@ void DuviUI::CheckDevicesAfterDismissal() {
 }
 
 void DuviUI::TriggerDisbandIfNecessary(bool leaderLeft, bool signedOut) {
-  if (!TheTour || TheTour->GetMode() != Tour::kRemoteBandOnline) return;
+  if (TourMode() != Tour::kRemoteBandOnline) return;
   if (TheProfileMgr->FindRemoteDuviOwner(TheTour->GetDuvi()->Guid())) return;
   if (signedOut) {
     TriggerEvent("sign_out", Message("init", 0));
   } else {
-    Disband(leaderLeft ? kLeaderLeft : kBandOwnerLeft);
+    Disband(leaderLeft ? kDisbandLeaderLeft : kDisbandBandOwnerLeft);
   }
 }
 
@@ -245,9 +242,9 @@ bool DuviUI::OnRemotePlayerLeft(int player) {
   if (wasBlocked && TheNetSession->HasLocalPlayer(leader)) TheNetSync->CheckNetAllComplete();
   if (!mHandleRemotePlayerLeft) return false;
   if (ModeHas("is_h2h_arrangement")) {
-    Disband(kOpponentLeft);
+    Disband(kDisbandOpponentLeft);
   } else if (leader == player || leader == SessionMgr::kNoLeader) {
-    Disband(kLeaderLeft);
+    Disband(kDisbandLeaderLeft);
   } else {
     return true;
   }
@@ -269,7 +266,7 @@ bool DuviUI::OnDiskError() {
   return true;
 }
 
-/// (pad, the invitation, flag)
+// The arguments are the pad, the invitation, and a flag for the event's script.
 bool DuviUI::OnInviteAccepted(DataArray* msg) {
   TriggerEvent("invite_accepted", Message("init", msg->Bool(4), msg->Int(2)));
   return true;

@@ -2,6 +2,7 @@
 
 #include "engine/obj/MsgSource.h"
 #include "engine/ui/UIManager.h"
+#include "game/meta/shell/EventReasons.h"
 
 class ContentLoadingPanel;
 class EventDialogPanel;
@@ -73,9 +74,6 @@ class DuviUI : public UISink, public MsgSource {
   void ResetDisband() { mLastDisbandError = "error_abandoned"; }
 
  private:
-  /// The event "disband" carries the number.
-  enum DisbandReason : int { kOpponentLeft = 0, kLeaderLeft = 1, kBandOwnerLeft = 3 };
-
   void PollFx();
   void DrawEventDialog();
   bool AllowsEvent(Symbol eventName) const;

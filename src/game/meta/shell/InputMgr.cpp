@@ -7,13 +7,13 @@
 #include "engine/os/input/Joypad.h"
 #include "engine/os/input/JoypadMsgs.h"
 #include "engine/os/user/PlatformMgr.h"
-#include "engine/system/SystemConfig.h"
 #include "game/meta/shell/DuviUI.h"
 #include "game/meta/shell/MetaUtl.h"
 #include "game/net/lobby/SessionMgr.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/NetSync.h"
 #include "game/play/setup/GameMode.h"
+#include "game/play/users/PadKinds.h"
 
 InputMgr* TheInputMgr = nullptr;
 
@@ -27,14 +27,9 @@ bool IsJukebox() { return TheGameMode->Rules().isJukebox; }
 
 bool UIAgrees(Symbol question) { return TheUI->Handle(Message(question), false).Bool(); }
 
-/// An instrument that belongs to whoever joined with it, and is never handed to another user.
-bool IsDedicated(Symbol padType) { return padType == "wii_roguitar" || padType == "wii_rodrums"; }
-
-/// Whether the pad can stand in for a lost controller of that type.
-bool CanStandIn(const JoypadData* pad, ControllerType type) {
-  if (!pad || !pad->IsConnected() || IsDedicated(pad->ControllerType())) return false;
-  const DataArray* mapping = SystemConfig("joypad", "instrument_mapping");
-  return mapping->FindOr(pad->ControllerType(), kControllerNone) == type;
+bool IsSpare(int pad, ControllerType type) {
+  const JoypadData* data = JoypadGetPadData(pad);
+  return data && data->IsConnected() && PadCanStandIn(pad, type);
 }
 
 }  // namespace
@@ -205,13 +200,13 @@ void InputMgr::RepairController(const DuviUser& user) const {
   for (const DuviUser* other : mUsers.GetDuviUsers()) {
     const bool needsIt = other->IsLocalPlayer() && other->GetControllerType() == type;
     anyRemoteSeat |= !other->IsLocalPlayer();
-    if (!needsIt && CanStandIn(JoypadGetData(other->UserNum()), type)) {
+    if (!needsIt && IsSpare(JoypadGetUsersPadNum(other->UserNum()), type)) {
       return JoypadSwapUsers(user.UserNum(), other->UserNum());
     }
   }
   // A remote player's seat has pushed some pad here out of its user.
   for (int pad = 0; anyRemoteSeat && pad < kNumJoypads; ++pad) {
-    if (JoypadGetUserFromPadNum(pad) == kNoUser && CanStandIn(JoypadGetPadData(pad), type)) {
+    if (JoypadGetUserFromPadNum(pad) == kNoUser && IsSpare(pad, type)) {
       return JoypadSwapPads(user.GetPadNum(), pad);
     }
   }

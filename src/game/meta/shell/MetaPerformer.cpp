@@ -42,7 +42,7 @@ void MetaPerformer::Init() {
 void MetaPerformer::Terminate() { sScriptHook.reset(); }
 
 MetaPerformer* MetaPerformer::Current() {
-  if (TheTour && TheTour->GetDuvi()) return TheTour->GetDuvi();
+  if (TourDuvi* band = TourBand()) return band;
   return sScriptHook ? &sScriptHook->Quickplay() : nullptr;
 }
 

@@ -5,7 +5,6 @@
 #include "game/meta/shell/DuviScreen.h"
 
 class PanelDir;
-class UIComponent;
 class UIComponentMsg;
 class User;
 struct UIComponentFocusChangeMsg;

@@ -46,7 +46,7 @@ int ScoreOf(const User* user, Symbol song, TrackType part) {
 /// The tour band's, or a band's on this machine, or that of a player alone.
 int BestScore(Symbol song) {
   if (TheGameMode->FindProperty("is_tour").value_or(0).Bool()) {
-    const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+    const TourDuvi* band = TourBand();
     return band ? band->HighScore(song) : 0;
   }
   if (TheNetSession->NumPlayers() > 1) {

@@ -33,8 +33,6 @@ constexpr std::array kSharedPartFilters{6, 4, 5, 7, 12};
 using Places = std::array<int, kControllerNone + 1>;
 
 bool IsRanked() { return TheNet->GetGameData()->IsRanked(); }
-int TourMode() { return TheTour ? TheTour->GetMode() : Tour::kNoBand; }
-
 Places NeededPlaces() {
   Places places{};
   for (const DuviUser* user : TheDuviUserMgr->GetParticipatingDuviUsers()) {

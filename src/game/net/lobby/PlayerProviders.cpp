@@ -3,18 +3,12 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/rnd/scene/RndDir.h"
 #include "engine/rnd/texture/RndMat.h"
+#include "game/meta/shell/EventReasons.h"
 #include "game/net/FrontEnd.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/users/DuviUser.h"
 #include "game/play/users/DuviUserMgr.h"
-
-namespace {
-
-/// The reason that the event "disband" is given.
-constexpr int kDisbandKicked = 2;
-
-}  // namespace
 
 DataNode PlayersProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<PlayersProvider> kMessages{

@@ -19,6 +19,7 @@
 #include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUser.h"
 #include "game/play/users/DuviUserMgr.h"
+#include "game/play/users/PadKinds.h"
 
 SessionMgr* TheSessionMgr = nullptr;
 
@@ -38,19 +39,13 @@ struct SessionMgr::SavePlayer {
 
 namespace {
 
-std::shared_ptr<CharData> Share(CharData* character) {
-  if (!character) return nullptr;
-  return {character->shared_from_this(), character};
-}
-
 bool HasPadIn(const DuviUser* user, uint32_t padMask) {
   return user->GetPadNum() >= 0 && (padMask >> user->GetPadNum() & 1);
 }
 
 /// An instrument that is built round a remote, as a singer's is, must keep its pad when unplugged.
 void ClaimPad(DuviUser* user) {
-  const Symbol kind = JoypadControllerTypePadNum(user->GetPadNum());
-  user->SetVocalPadLocked(kind == "wii_roguitar" || kind == "wii_rodrums" ||
+  user->SetVocalPadLocked(IsDedicatedPad(user->GetPadNum()) ||
                           user->GetControllerType() == kControllerVocals);
   if (user->IsWiiRemoteController()) LockWiiJoypad(user->GetPadNum());
   if (TheRnd) TheRnd->AddUserNumber(user->UserNum());
@@ -222,7 +217,8 @@ std::vector<SessionMgr::SavePlayer> SessionMgr::SaveOthers(int host) const {
   for (const User* local : TheNetSession->GetLocalPlayers()) {
     if (local->UserNum() == host) continue;
     DuviUser* user = TheDuviUserMgr->GetDuviUser(local->UserNum());
-    others.push_back({user, user->GetControllerType(), Share(user->GetChar()), user->GetSlot()});
+    others.push_back(
+        {user, user->GetControllerType(), ShareChar(user->GetChar()), user->GetSlot()});
   }
   return others;
 }

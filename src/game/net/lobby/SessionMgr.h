@@ -14,13 +14,11 @@ struct AddPlayerResultMsg;
 struct SessionReadyMsg;
 struct SigninChangedMsg;
 
-/// Sent before the change, so the manager still names the old leader. Either may be -1.
+/// Sent before the change, so the manager still names the old leader. Either number may be -1.
 struct LocalLeaderChangedMsg : Message {
   static constexpr char kType[] = "local_leader_changed_msg";
   using Message::Message;
   LocalLeaderChangedMsg(int oldLeader, int newLeader) : Message(kType, oldLeader, newLeader) {}
-  int OldLeader() const { return Data()->Int(2); }
-  int NewLeader() const { return Data()->Int(3); }
 };
 
 /// The answer to SessionMgr::AddLocalUser: (success, the user or 0).

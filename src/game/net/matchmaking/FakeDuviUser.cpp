@@ -2,9 +2,8 @@
 
 #include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
-#include "engine/system/DataConvert.h"
-#include "engine/system/SystemConfig.h"
 #include "game/play/users/DuviUserMgr.h"
+#include "game/play/users/PadKinds.h"
 
 int FakeDuviUser::GetPadNum() const { return mUser ? mUser->GetPadNum() : mPad; }
 
@@ -15,11 +14,6 @@ ControllerType FakeDuviUser::ConnectedControllerType() const {
 }
 
 bool FakeDuviUser::IsJoypadConnected() const { return !mUser || mUser->IsJoypadConnected(); }
-
-ControllerType GetConnectedControllerType(int pad) {
-  return SystemConfig("joypad", "instrument_mapping")
-      ->Find<ControllerType>(JoypadControllerTypePadNum(pad));
-}
 
 std::vector<FakeDuviUser> GetPadsWithoutUsers(ControllerType type) {
   std::vector<FakeDuviUser> pads;

@@ -27,6 +27,5 @@ class FakeDuviUser {
   int mPad = kNoPad;
 };
 
-ControllerType GetConnectedControllerType(int pad);
 /// Among the first four pads. kControllerNone stands for any type.
 std::vector<FakeDuviUser> GetPadsWithoutUsers(ControllerType type);

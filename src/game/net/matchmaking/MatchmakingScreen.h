@@ -8,7 +8,6 @@
 #include "game/meta/save/AutoloadScreen.h"
 
 class MatchmakingSlot;
-class UIComponent;
 class UIComponentMsg;
 class User;
 struct AddLocalUserResultMsg;

@@ -24,8 +24,6 @@ namespace {
 
 /// A kind of controller whose yellow and blue buttons have changed places.
 constexpr JoypadType kSwappedColorsType = 15;
-/// The event "disband" carries the number.
-constexpr int kDisbandLobbyClosed = 4;
 
 /// The pad's user. One without gets a user who does not take part; null if there is none.
 DuviUser* GiveUserTo(int pad) {

@@ -20,18 +20,13 @@
 #include "game/play/setup/GameConfig.h"
 #include "game/play/setup/GameMode.h"
 #include "game/play/users/DuviUserMgr.h"
+#include "game/play/users/PadKinds.h"
 
 using enum MatchmakingSlot::Option;
 
 namespace {
 
 void PlaySound(std::string_view name) { TheSynth->Play(MakeString("%s.cue", name)); }
-
-/// An instrument that is built round a remote stays with whoever joined with it.
-bool PadFits(int pad, ControllerType type) {
-  const Symbol kind = JoypadControllerTypePadNum(pad);
-  return kind != "wii_roguitar" && kind != "wii_rodrums" && GetConnectedControllerType(pad) == type;
-}
 
 /// The pad that could stand in for the user's, or kNoPad.
 int FindSparePad(const DuviUser& user) {
@@ -41,11 +36,13 @@ int FindSparePad(const DuviUser& user) {
     if (other == &user) continue;
     anyRemoteSeat |= !other->IsLocalPlayer();
     const bool needsIt = other->IsLocalPlayer() && other->GetControllerType() == type;
-    if (!needsIt && PadFits(other->GetPadNum(), type)) return other->GetPadNum();
+    if (!needsIt && PadCanStandIn(other->GetPadNum(), type)) return other->GetPadNum();
   }
   // A remote player's seat has pushed some pad here out of its user.
   for (int pad = 0; anyRemoteSeat && pad < kNumJoypads; ++pad) {
-    if (JoypadGetUserFromPadNum(pad) == JoypadData::kNonUser && PadFits(pad, type)) return pad;
+    if (JoypadGetUserFromPadNum(pad) == JoypadData::kNonUser && PadCanStandIn(pad, type)) {
+      return pad;
+    }
   }
   return kNoPad;
 }

@@ -41,9 +41,6 @@ constexpr const char* kGroupProperties[] = {"ui_single_inst",        "ui_multi_i
                                             "ui_user_name_joined",   "ui_bottom_choose_part",
                                             "ui_bottom_choose_char", "ui_finding"};
 
-/// The state of a player who looks at the lobby's own options.
-constexpr auto kNetUIInLobbyOptions = NetUIState{5};
-
 bool IsInLobby(const DuviUser& user) {
   return user.NetSynchronized() || user.GetNetUIState() == kNetUIInLobbyOptions;
 }

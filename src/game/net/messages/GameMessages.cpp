@@ -66,19 +66,7 @@ bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
 }
 
 void PlayerStatsMsg::Dispatch() {
-  Player* performer = TheGameConfig->GetPlayer(player);
-  if (!performer) return;
-  performer->SetStats({.mHitCount = hits,
-                       .mLongestStreak = longestStreak,
-                       .mNotesHitFraction = notesHitFraction,
-                       .mFailedDeploy = failedDeploy,
-                       .mSavedCount = savedCount,
-                       .mDeployCount = deployCount,
-                       .mFillHitCount = fillHitCount,
-                       .mStrummedUp = strummedUp,
-                       .mStrummedDown = strummedDown,
-                       .mBestSolo = bestSolo},
-                      score);
+  if (Player* performer = TheGameConfig->GetPlayer(player)) performer->SetStats(stats, score);
 }
 
 // Parts

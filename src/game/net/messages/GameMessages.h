@@ -6,6 +6,7 @@
 #include <list>
 
 #include "game/net/messages/NetMessage.h"
+#include "game/play/scoring/Stats.h"
 
 /// For GameInit.
 void RegisterGameMessages();
@@ -34,25 +35,19 @@ struct LoadAllCharsMsg : NetMessage {
   void Dispatch() override;
 };
 
-/// A player's statistics at the end of a song. The sender fills in the fields.
+/// A player's statistics at the end of a song.
 struct PlayerStatsMsg : NetMessage {
-  NET_MESSAGE(PlayerStatsMsg, player, hits, longestStreak, notesHitFraction, failedDeploy,
-              savedCount, fillHitCount, strummedDown, strummedUp, deployCount, score, bestSolo)
+  NET_MESSAGE(PlayerStatsMsg, player, stats.mHitCount, stats.mLongestStreak,
+              stats.mNotesHitFraction, stats.mFailedDeploy, stats.mSavedCount, stats.mFillHitCount,
+              stats.mStrummedDown, stats.mStrummedUp, stats.mDeployCount, score, stats.mBestSolo)
+  PlayerStatsMsg(int player, const Stats& stats, int score)
+      : player(player), stats(stats), score(score) {}
   bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 
   int player = 0;
-  int hits = 0;
-  int longestStreak = 0;
-  float notesHitFraction = 0;
-  bool failedDeploy = false;
-  int savedCount = 0;
-  int fillHitCount = 0;
-  bool strummedDown = false;
-  bool strummedUp = false;
-  int deployCount = 0;
+  Stats stats;
   int score = 0;
-  int bestSolo = 0;
 };
 
 struct SetPlayerTrackTypeMsg : NetMessage {

@@ -1,7 +1,6 @@
 #include "game/net/session/BackEndSession.h"
 
 #include "engine/obj/MessageTable.h"
-#include "engine/os/stream/BufStream.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/User.h"
 #include "game/net/Net.h"

@@ -70,8 +70,6 @@ struct AddPlayerResultMsg : Message {
   AddPlayerResultMsg(bool accepted, int oldID, int newID)
       : Message(kType, accepted, oldID, newID) {}
   bool Accepted() const { return Data()->Bool(2); }
-  int OldID() const { return Data()->Int(3); }
-  int NewID() const { return Data()->Int(4); }
 };
 
 struct NewRemotePlayerMsg : Message {

@@ -4,7 +4,6 @@
 
 #include "engine/os/user/User.h"
 #include "engine/system/DataRestricted.h"
-#include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/TextStream.h"
 #include "game/net/Net.h"

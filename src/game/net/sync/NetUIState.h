@@ -7,4 +7,6 @@ enum NetUIState : int {
   kNetUIEnabled = 1,
   kNetUIFirstReady = 2,
   kNetUILastReady = 4,
+  kNetUIInLobbyOptions = 5,  ///< The player looks at the lobby's own options.
+  kNetUINoBattles = 9,       ///< No battle may be started.
 };

@@ -70,7 +70,7 @@ bool DaziChallengeLoader::IsUpToDate() const {
 
 void DaziChallengeLoader::CheckLoad() {
   if (!TheTour || TheTour->GetMode() == Tour::kRemoteBandSought) return;
-  if (TheSessionMgr->GetLeaderNum() == -1) return;
+  if (TheSessionMgr->GetLeaderNum() == SessionMgr::kNoLeader) return;
   if (mFailedMs && SystemMs() - *mFailedMs > kChallengeLoaderRetryMs) {
     mFailedMs.reset();
     TheTour->SetDirtyBattles(true);

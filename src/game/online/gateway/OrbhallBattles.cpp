@@ -15,12 +15,6 @@ Dideze::QKDaziClient::PlayerIDs Players(const Server& server) {
   return {ids.begin(), ids.end()};
 }
 
-/// The engine's empty date has the day 0, which no calendar has.
-Dideze::DateTime ToServiceDate(const DateTime& time) {
-  return Dideze::DateTime(time.Year(), time.Month(), std::max(time.Day(), 1), time.Hour(),
-                          time.Minute(), time.Second());
-}
-
 }  // namespace
 
 void OrbhallGateway::GetBattleById(uint32_t battleID, std::string_view language,

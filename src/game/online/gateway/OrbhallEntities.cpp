@@ -22,8 +22,6 @@ class OrbhallGateway::IdUpdater : public Updatable {
 
 namespace {
 
-constexpr int kNumTopSongs = 5;
-
 Dideze::QKCharacter ToRecord(TourCharLocal& character, uint32_t owner) {
   MemStream data;
   character.SaveDb(data);
@@ -56,7 +54,7 @@ Dideze::qList<Dideze::QKGuid> MembersOf(const TourDuvi& band) {
 
 Dideze::qList<Dideze::QKDuviTopScore> TopScoresOf(const TourDuvi& band) {
   Dideze::qList<Dideze::QKDuviTopScore> scores;
-  for (const SongStatus& best : band.GetTopSongs(kNumTopSongs)) {
+  for (const SongStatus& best : band.GetTopSongs(DuviData::kNumTopSongs)) {
     scores.push_back({.m_strSong = best.song.Str(),
                       .m_uiScore = static_cast<uint32_t>(best.score),
                       .m_uiExtra = static_cast<uint32_t>(best.stars)});
@@ -85,7 +83,6 @@ class DuviRowConverter : public Updatable {
  private:
   RemoteDuviData::Facts Facts() const {
     const Dideze::QKDuvi& band = mAnswer.band;
-    const Dideze::DateTime& date = mAnswer.created;
     return {.name = band.m_strName.Str(),
             .guid = mBand,
             .roster = Roster(),
@@ -95,8 +92,7 @@ class DuviRowConverter : public Updatable {
             .difficultyRating = static_cast<uint8_t>(band.m_uiDifficultyRating),
             .logoPatch = band.m_strLogo.Str(),
             .motto = band.m_strMotto.Str(),
-            .creationDate = DateTime(date.GetYear(), date.GetMonth(), date.GetDay(), date.GetHour(),
-                                     date.GetMinute(), date.GetSecond()),
+            .creationDate = OrbhallGateway::FromServiceDate(mAnswer.created),
             .hometown = band.m_strHometown.CStr(),
             .ownerName = mAnswer.owner.m_strName.Str()};
   }

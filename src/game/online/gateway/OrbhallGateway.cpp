@@ -34,8 +34,6 @@ namespace {
 
 constexpr int64_t kRetryAfterLogoutMs = 8'000;
 constexpr int64_t kRetryAfterLossMs = 40'000;
-/// What the event "lost_connection" carries when it comes from here.
-constexpr int kBackEndLost = 1;
 constexpr int kNoCallerValue = -1;
 
 }  // namespace
@@ -271,4 +269,16 @@ Dideze::QKGuid OrbhallGateway::VtToQKGuid(const VtGuid& guid) {
 
 VtGuid OrbhallGateway::QKToVtGuid(const Dideze::QKGuid& guid) {
   return {guid.m_uiChunk0, guid.m_uiChunk1, guid.m_uiChunk2, guid.m_uiChunk3};
+}
+
+// The engine's empty date has the day 0, which no calendar has.
+Dideze::DateTime OrbhallGateway::ToServiceDate(const DateTime& time) {
+  return Dideze::DateTime(time.Year(), time.Month(), std::max(time.Day(), 1), time.Hour(),
+                          time.Minute(), time.Second());
+}
+
+DateTime OrbhallGateway::FromServiceDate(const Dideze::DateTime& time) {
+  if (time == Dideze::DateTime::Never) return {};
+  return DateTime(time.GetYear(), time.GetMonth(), time.GetDay(), time.GetHour(), time.GetMinute(),
+                  time.GetSecond());
 }

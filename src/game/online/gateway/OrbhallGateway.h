@@ -12,8 +12,9 @@
 #include "game/online/gateway/OrbhallOpCompleteMsg.h"
 
 namespace Dideze {
+class DateTime;
 struct QKGuid;
-}
+}  // namespace Dideze
 
 class DaziBattleDetails;
 class DaziBattleResultsByDuviInfo;
@@ -78,6 +79,9 @@ class OrbhallGateway : public MsgSource {
   static int8_t GetDifficultyID(int difficulty);
   static Dideze::QKGuid VtToQKGuid(const VtGuid& guid);
   static VtGuid QKToVtGuid(const Dideze::QKGuid& guid);
+  static Dideze::DateTime ToServiceDate(const DateTime& time);
+  /// "Never" is the empty date.
+  static DateTime FromServiceDate(const Dideze::DateTime& time);
 
   // Scores
 

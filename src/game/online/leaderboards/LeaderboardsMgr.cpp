@@ -145,7 +145,7 @@ void LeaderboardsMgr::SetSizeLimits(const DataArrayPtr& limits) {
 }
 
 void LeaderboardsMgr::SetDuviFromTour() {
-  const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+  const TourDuvi* band = TourBand();
   mBand = band ? band->Guid() : VtGuid();
 }
 

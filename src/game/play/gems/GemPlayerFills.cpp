@@ -4,7 +4,7 @@
 #include "engine/beatmatch/conductor/MasterAudio.h"
 #include "engine/beatmatch/matcher/BeatMatcher.h"
 #include "engine/math/SongTime.h"
-#include "engine/obj/TaskMgr.h"
+#include "game/play/SongClock.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/setup/GameMode.h"
 #include "game/songs/SongDB.h"
@@ -80,7 +80,7 @@ void GemPlayer::TrainerFillSwing(int slot, bool onGem, bool complete) {
   } else if (onGem) {
     Export(Message("fill_hit", slot), false);
   } else {
-    if (mTrack) mTrack->Miss(TheTaskMgr->VideoSeconds() * kMsPerSecond, kNoGem, slot);
+    if (mTrack) mTrack->Miss(SongClockMs(), kNoGem, slot);
     Export(Message("miss", UserNum(), slot, kNoGem));
     Export(Message("fill_miss", slot), false);
   }

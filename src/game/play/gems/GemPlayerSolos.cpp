@@ -17,17 +17,6 @@ namespace {
 /// Other consoles hear of one finale swing in this many of the fastest.
 constexpr float kFinaleSwingsPerMessage = 4;
 
-Extent PracticeRange() {
-  int first = 0;
-  int last = 0;
-  TheGameConfig->GetPracticeSections(first, last);
-  Extent range;
-  int unused = 0;
-  TheGameConfig->GetSectionBoundsTick(first, range.start, unused);
-  TheGameConfig->GetSectionBoundsTick(last, unused, range.end);
-  return range;
-}
-
 }  // namespace
 
 std::optional<Extent> GemPlayer::SoloAt(int tick) const {
@@ -36,7 +25,7 @@ std::optional<Extent> GemPlayer::SoloAt(int tick) const {
     return std::nullopt;
   }
   if (!TheGameMode->Rules().isPractice) return solo;
-  const Extent range = PracticeRange();
+  const Extent range = TheGameConfig->PracticeRange();
   if (tick >= range.end) return std::nullopt;
   return Extent{std::max(solo.start, range.start), std::min(solo.end, range.end)};
 }

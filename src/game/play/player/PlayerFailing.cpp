@@ -177,11 +177,10 @@ void Player::EnterCoda() {
 }
 
 void Player::EnterDisconnectedState() {
-  const int leader = TheSessionMgr->GetLeaderNum();
-  if (leader != -1 && TheNetSession->HasPlayer(leader) && TheNetSession->IsLocalPlayer(leader)) {
+  if (TheSessionMgr->IsLeaderLocal()) {
     // The leader's console speaks for the departed from now on.
     mIsNet = false;
-    const Player* leaderPlayer = TheGame->GetPlayer(leader);
+    const Player* leaderPlayer = TheGame->GetPlayer(TheSessionMgr->GetLeaderNum());
     if (leaderPlayer && leaderPlayer->HasFinishedSong()) {
       WinGame(0);
       FinalizeStats();

@@ -175,20 +175,7 @@ void Performer::SetStats(const Stats& stats, int score) {
 }
 
 void Performer::SendRemoteStats(int playerNum) const {
-  PlayerStatsMsg msg;
-  msg.player = playerNum;
-  msg.hits = mStats.mHitCount;
-  msg.longestStreak = mStats.mLongestStreak;
-  msg.notesHitFraction = mStats.mNotesHitFraction;
-  msg.failedDeploy = mStats.mFailedDeploy;
-  msg.savedCount = mStats.mSavedCount;
-  msg.fillHitCount = mStats.mFillHitCount;
-  msg.strummedDown = mStats.mStrummedDown;
-  msg.strummedUp = mStats.mStrummedUp;
-  msg.deployCount = mStats.mDeployCount;
-  msg.score = GetScore();
-  msg.bestSolo = mStats.mBestSolo;
-  TheNetSession->SendMsgToAll(msg, kPacketReliable);
+  TheNetSession->SendMsgToAll(PlayerStatsMsg(playerNum, mStats, GetScore()), kPacketReliable);
 }
 
 DataNode Performer::Handle(DataArray* msg, bool warn) {

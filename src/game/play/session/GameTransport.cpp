@@ -11,17 +11,12 @@
 #include "engine/synth/Synth.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/shell/MetaPerformer.h"
+#include "game/play/SongClock.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
 #include "game/play/setup/GameMode.h"
-
-namespace {
-
-float SongClockMs() { return TheTaskMgr->VideoSeconds() * kMsPerSecond; }
-
-}  // namespace
 
 void Game::Poll() {
   if (!HandleWait()) return;

@@ -9,7 +9,6 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/PropertyTable.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/system/SystemConfig.h"
 #include "game/hud/meters/TrackInstrument.h"
@@ -22,6 +21,7 @@
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/NetSync.h"
 #include "game/play/ScriptLoop.h"
+#include "game/play/SongClock.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/setup/GameMode.h"
@@ -241,6 +241,11 @@ void GameConfig::GetPracticeSections(int& first, int& last) const {
   last = mPracticeSections.back();
 }
 
+Extent GameConfig::PracticeRange() const {
+  return {mProviders->GetSection(mPracticeSections.front()).startTick,
+          mProviders->GetSection(mPracticeSections.back()).endTick};
+}
+
 int& GameConfig::PracticeSectionAt(int which) { return mPracticeSections[which != 0]; }
 
 void GameConfig::GetSectionBoundsTick(int section, int& startTick, int& endTick) const {
@@ -258,7 +263,7 @@ bool GameConfig::WantCoda() const {
     float startMs = 0;
     float endMs = 0;
     GetSectionBounds(mPracticeSections.back(), startMs, endMs);
-    const float nowMs = TheTaskMgr->VideoSeconds() * kMsPerSecond;
+    const float nowMs = SongClockMs();
     if (std::abs(endMs - nowMs) < kCodaRoomMs) return false;
   }
   return !IsOnlyInstrumentUsed(TrackTypeToSym(kTrackVocals));

@@ -9,6 +9,7 @@
 #include "engine/obj/Object.h"
 #include "game/net/NetGameData.h"
 #include "game/net/sync/Synchronizable.h"
+#include "game/songs/Extent.h"
 
 class DuviUser;
 class Player;
@@ -99,6 +100,8 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   // Practice. Section -1 is the whole song.
 
   void GetPracticeSections(int& first, int& last) const;
+  /// From the start of the first section that is being practised to the end of the last.
+  Extent PracticeRange() const;
   void GetSectionBounds(int section, float& startMs, float& endMs) const;
   void GetSectionBoundsTick(int section, int& startTick, int& endTick) const;
   int PracticeSpeed() const { return mPracticeSpeed; }

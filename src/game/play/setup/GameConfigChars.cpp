@@ -134,7 +134,7 @@ class Casting {
   }
 
   CharData* FreeStandIn(TrackType track) const {
-    const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+    const TourDuvi* band = TourBand();
     CharData* standIn = band ? band->StandIn(track) : nullptr;
     const auto isStandIn = [&](const CharData* other) { return other->Guid() == standIn->Guid(); };
     return standIn && std::ranges::none_of(mOnStage, isStandIn) ? standIn : nullptr;

@@ -33,15 +33,8 @@ constexpr int kPublicID = 0x10000009;
 /// How many more players of each ControllerType the session has room for.
 using Places = std::array<int, kControllerNone>;
 
-int TourMode() { return TheTour ? TheTour->GetMode() : Tour::kNoBand; }
-
 void UpdateMatchmaking() {
   if (TheSessionMgr) TheSessionMgr->GetMatchmaker().UpdateMatchmakingSettings();
-}
-
-bool IsLeaderLocalPlayer() {
-  const int leader = TheSessionMgr->GetLeaderNum();
-  return TheNetSession->HasPlayer(leader) && TheNetSession->IsLocalPlayer(leader);
 }
 
 int SlotForRemotePlayer(const DuviUser& user) {
@@ -71,7 +64,7 @@ Places FreePlaces(bool ranked) {
 }
 
 bool ReadHasBandMember(BinStream& in) {
-  const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+  const TourDuvi* band = TourBand();
   bool found = false;
   for (int count = in.Get<uint8_t>(); count > 0; --count) {
     const auto member = in.Get<VtGuid>();
@@ -162,14 +155,14 @@ void GameConfig::SetActiveRoster(bool active) {
 
 void GameConfig::SetJoiningAllowed(bool allowed) {
   mJoiningAllowed = allowed;
-  if (IsLeaderLocalPlayer() && TourMode() != Tour::kRemoteBandSought) {
+  if (TheSessionMgr->IsLeaderLocal() && TourMode() != Tour::kRemoteBandSought) {
     TheNetSession->SetInvitesAllowed(allowed);
   }
 }
 
 bool GameConfig::CanEndGame() const {
   return TheNetSession->GetState() == NetSession::kInGame &&
-         (TheSessionMgr->GetLeaderNum() == SessionMgr::kNoLeader || IsLeaderLocalPlayer());
+         (TheSessionMgr->GetLeaderNum() == SessionMgr::kNoLeader || TheSessionMgr->IsLeaderLocal());
 }
 
 int GameConfig::GetNumPlayersAllowed() const { return TheGameMode->Property("max_players").Int(); }
@@ -240,7 +233,7 @@ bool GameConfig::AuthenticateJoin(BinStream& in, int& reason) const {
 int GameConfig::OnNewRemotePlayer(const NewRemotePlayerMsg& msg) {
   const int userNum = msg.PlayerNum();
   JoypadReserveUserNum(userNum);
-  if (IsLeaderLocalPlayer()) {
+  if (TheSessionMgr->IsLeaderLocal()) {
     TheDuviUserMgr->SetSlot(userNum, SlotForRemotePlayer(*TheDuviUserMgr->GetDuviUser(userNum)));
     SetSyncDirty(kSyncAll);
   }

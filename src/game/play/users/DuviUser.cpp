@@ -5,7 +5,6 @@
 #include "engine/os/BinStream.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
-#include "engine/system/SystemConfig.h"
 #include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
 #include "game/meta/characters/TourCharLocal.h"
@@ -16,6 +15,7 @@
 #include "game/play/player/Player.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/users/DuviUserMgr.h"
+#include "game/play/users/PadKinds.h"
 
 namespace {
 
@@ -120,9 +120,7 @@ bool DuviUser::IsLocalPlayer() const {
 bool DuviUser::IsJoypadConnected() const { return JoypadIsConnected(UserNum()); }
 
 ControllerType DuviUser::ConnectedControllerType() const {
-  if (!IsJoypadConnected()) return kControllerNone;
-  return SystemConfig("joypad", "instrument_mapping")
-      ->FindOr(JoypadControllerTypePadNum(GetPadNum()), kControllerNone);
+  return IsJoypadConnected() ? GetConnectedControllerType(GetPadNum()) : kControllerNone;
 }
 
 bool DuviUser::CanSaveData() const {

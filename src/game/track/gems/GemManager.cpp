@@ -16,7 +16,6 @@
 #include "game/play/users/DuviUser.h"
 #include "game/songs/SongDB.h"
 #include "game/track/gems/PlayerState.h"
-#include "game/track/gems/PracticeRange.h"
 #include "game/track/scene/GemTrackDir.h"
 #include "game/track/scene/SceneEvents.h"
 #include "game/track/scene/TrackWidget.h"
@@ -54,11 +53,10 @@ Player* GemManager::GetPlayer() const { return TheGameConfig->GetPlayer(mConfig.
 // Building the gems
 
 void GemManager::SetupGems(int startTick) {
-  std::optional<PracticeRange> practice;
-  if (TheGameMode->Rules().isPractice) {
-    ClearGems();
-    practice = GetPracticeRange();
-  }
+  const bool practice = TheGameMode->Rules().isPractice;
+  const float fromMs = practice ? TickToMs(TheGameConfig->PracticeRange().start) : 0;
+  const float toMs = practice ? TickToMs(TheGameConfig->PracticeRange().end) : 0;
+  if (practice) ClearGems();
   mHitGems.clear();
   mMissedPhrases.clear();
   mNowBar.StopBurning();
@@ -73,13 +71,13 @@ void GemManager::SetupGems(int startTick) {
   for (const GameGem& note : notes) {
     const float endMs = note.ignoreDuration ? note.ms : note.EndMs();
     const bool own = shared || note.PlayableBy(bandSlot);
-    const bool inRange = !practice || (note.ms >= practice->startMs && endMs < practice->endMs);
+    const bool inRange = !practice || (note.ms >= fromMs && endMs < toMs);
     const bool shows = own && inRange && note.tick >= startTick && !IsReplacedByFill(note);
     mGems.emplace_back(*this, note, shows ? note.slots : 0, note.ms / kMsPerSecond,
                        endMs / kMsPerSecond, note.noStrum && followsOwnNote);
     followsOwnNote = own;
   }
-  if (practice) TheSongDB->EnableGems(mConfig.TrackNum(), practice->startMs, practice->endMs);
+  if (practice) TheSongDB->EnableGems(mConfig.TrackNum(), fromMs, toMs);
 }
 
 /// A drummer's fills before the coda come and go with the player's energy, so their notes stay.

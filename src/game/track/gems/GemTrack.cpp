@@ -6,9 +6,9 @@
 
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/system/Debug.h"
 #include "game/meta/profile/GameplayOptions.h"
+#include "game/play/SongClock.h"
 #include "game/play/player/Player.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/users/DuviUser.h"
@@ -181,7 +181,7 @@ void GemTrack::SetSlotEnabled(int slot, bool enabled) {
 
 float GemTrack::NextKickNoteMs() const {
   if (!GetTrackConfig().IsDrumTrack()) return kNoKickNote;
-  const float now = kMsPerSecond * TheTaskMgr->VideoSeconds();
+  const float now = SongClockMs();
   const std::span<const GameGem> notes = TheSongDB->GetGems(GetTrackConfig().TrackNum());
   const auto kick =
       std::find_if(std::ranges::lower_bound(notes, now, {}, &GameGem::ms), notes.end(),

@@ -7,7 +7,6 @@
 class FillInfo;
 class GemManager;
 class GemTrackDir;
-class TrackWidget;
 struct FillExtent;
 
 /// The track of a guitarist, bassist or drummer. It passes its player's hits and misses to the gem

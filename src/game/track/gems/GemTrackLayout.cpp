@@ -5,11 +5,11 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "game/play/player/Player.h"
+#include "game/play/setup/GameConfig.h"
 #include "game/play/setup/GameMode.h"
 #include "game/songs/SongDB.h"
 #include "game/track/gems/GemManager.h"
 #include "game/track/gems/GemTrack.h"
-#include "game/track/gems/PracticeRange.h"
 #include "game/track/scene/GemTrackDir.h"
 #include "game/track/scene/SceneEvents.h"
 #include "game/track/scene/TrackWidget.h"
@@ -74,10 +74,9 @@ void GemTrack::DrawFinishLines(int tick) {
   const int coda = TheSongDB->GetCodaStartTick();
   if (tick <= coda && coda < next) AddMarker("finish_line.wid", SecondsAt(coda));
   if (!TheGameMode->Rules().renderPracticeLoop) return;
-  const PracticeRange range = GetPracticeRange();
-  for (const float ms : {range.startMs, range.endMs}) {
-    if (TickToMs(tick) <= ms && ms < TickToMs(next))
-      AddMarker("finish_line.wid", ms / kMsPerSecond);
+  const Extent range = TheGameConfig->PracticeRange();
+  for (const int edge : {range.start, range.end}) {
+    if (tick <= edge && edge < next) AddMarker("finish_line.wid", SecondsAt(edge));
   }
 }
 

@@ -4,6 +4,6 @@
 struct PlayerState {
   bool crowdWarning = false;
   float whammy = 0;    ///< Filtered; from 0 at rest to -1.
-  bool bonus = false;  ///< The whammy bar is earning energy.
+  bool bonus = false;  ///< Brightens the held tails of an energy phrase.
   int streak = 0;
 };

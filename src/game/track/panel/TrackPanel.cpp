@@ -12,6 +12,7 @@
 #include "game/meta/bands/Tour.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/shell/MetaPerformer.h"
+#include "game/play/SongClock.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
@@ -20,12 +21,6 @@
 #include "game/track/Track.h"
 #include "game/track/panel/TrackPanelDirBase.h"
 #include "game/track/scene/SceneEvents.h"
-
-namespace {
-
-float SongMs() { return 1000 * TheTaskMgr->VideoSeconds(); }
-
-}  // namespace
 
 TrackPanel* GetTrackPanel() {
   if (!TheGameMode) return nullptr;
@@ -151,13 +146,12 @@ void TrackPanel::CleanUpTracks() {
 void TrackPanel::Reset() {
   if (!mScene) return;
   if (!TheGameMode->Rules().isPractice) {
-    for (const auto& track : mTracks) track->Jump(SongMs());
+    for (const auto& track : mTracks) track->Jump(SongClockMs());
   }
   HandleType(Message("on_reset"));
   mScene->ConfigureTracks();
   if (MetaPerformer::Current()->GetNoOverdrive()) OnEveryTrack<&Track::SetNoOverdrive>();
-  if (TheTour && TheTour->GetDuvi() && TheTour->GetDuvi()->IsInBattle())
-    TheGame->SetDaziReset(true);
+  if (TourBand() && TourBand()->IsInBattle()) TheGame->SetDaziReset(true);
   mScene->Reset();
   for (BandDisplay& display : mDisplays) display.score = display.stars = std::nullopt;
   SetUpBattle();
@@ -168,7 +162,7 @@ void TrackPanel::Reset() {
 void TrackPanel::Poll() {
   if (!mScene || !TheGame || TheGame->IsWaiting()) return;
   if (!TheSongDB || TheSongDB->GetNumTrackData() == 0) return;
-  const float ms = SongMs();
+  const float ms = SongClockMs();
   if (mCameraTweaker) mCameraTweaker->Poll(*mScene, TheTaskMgr->DeltaUISeconds());
   for (const auto& track : mTracks) track->Poll(ms);
   PollMeters(ms);

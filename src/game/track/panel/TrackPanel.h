@@ -9,7 +9,6 @@
 #include "game/track/panel/TrackPanelInterface.h"
 
 class EndingBonus;
-class Performer;
 class Player;
 class Scoreboard;
 class Track;

@@ -13,6 +13,7 @@
 #include "game/hud/meters/DuviCrowdMeter.h"
 #include "game/hud/meters/EndingBonus.h"
 #include "game/hud/meters/Scoreboard.h"
+#include "game/play/scoring/BattleUnits.h"
 #include "game/track/panel/TrackPanelInterface.h"
 #include "game/track/scene/GemTrackDir.h"
 #include "game/track/scene/SceneEvents.h"

@@ -11,9 +11,6 @@ class EndingBonus;
 class GemTrackDir;
 class TrackPanelInterface;
 
-/// A battle for stars counts in hundredths.
-inline constexpr float kBattleUnitsPerStar = 100;
-
 /// The two sides of a battle against a rival's result.
 struct BattleSetup {
   int target = 0;

@@ -9,6 +9,7 @@
 #include "game/meta/shell/MetaPerformer.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/player/Player.h"
+#include "game/play/scoring/BattleUnits.h"
 #include "game/play/session/Game.h"
 #include "game/play/setup/GameConfig.h"
 #include "game/play/setup/GameMode.h"
@@ -31,7 +32,7 @@ float MeasureBand(int band, WinMetric metric) {
 
 float HudConfigMs(Symbol seconds) {
   const DataArray* config = FindSystemConfig("hud");
-  return config ? 1000 * config->FindOr(seconds, 0.0f) : 0;
+  return config ? kMsPerSecond * config->FindOr(seconds, 0.0f) : 0;
 }
 
 }  // namespace
@@ -140,7 +141,7 @@ void TrackPanel::SetUpBattle() {
   mBattle.target = 0;
   const MetaPerformer* set = MetaPerformer::Current();
   if (!ShowApplauseMeter() && !set->GetDaziBattleIsBrandNew()) return;
-  const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+  const TourDuvi* band = TourBand();
   const char* rival = set->GetDaziRivalDuviName();
   mScene->SetupApplauseMeter({.target = static_cast<int>(set->GetDaziTargetEndAccumScore()),
                               .name = band ? band->DuviName() : "<This Duvi Name>",

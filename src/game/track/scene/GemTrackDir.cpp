@@ -17,6 +17,7 @@
 #include "engine/rnd/texture/RndTex.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "game/hud/meters/StreakMeter.h"
+#include "game/play/player/PlayerBehavior.h"
 #include "game/track/TrackInterface.h"
 #include "game/track/panel/TrackPanelDirBase.h"
 #include "game/track/scene/SceneEvents.h"
@@ -24,7 +25,6 @@
 
 namespace {
 
-constexpr int kBassMaxMultiplier = 6;
 constexpr float kRemoteFeedbackAlpha = 0.4f;
 
 /// The degrees by which the view of the streak meter slopes down at pitch 0.
@@ -272,7 +272,7 @@ void GemTrackDir::SetupInstrument() {
   if (setup && found != kSetupInstruments.end()) {
     setup->SetFrame(static_cast<float>(found - kSetupInstruments.begin()), 1);
   }
-  if (IsBass()) SetMaxMultiplier(kBassMaxMultiplier);
+  if (IsBass()) SetMaxMultiplier(MaxGemMultiplier(kTrackBass));
 }
 
 /// The smashers are drawn under the gems, and their sparks over them.

@@ -4,13 +4,13 @@
 
 #include "engine/math/SongTime.h"
 #include "engine/obj/Message.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/rnd/anim/RndPropAnim.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/ui/UIComponent.h"
 #include "game/hud/meters/DuviPowerMeter.h"
 #include "game/hud/meters/StreakMeter.h"
+#include "game/play/SongClock.h"
 #include "game/track/TrackInterface.h"
 #include "game/track/panel/TrackPanelDirBase.h"
 #include "game/track/scene/GemTrackDir.h"
@@ -74,7 +74,7 @@ void GemTrackDir::EnterCoda() {
   DuviTrack::EnterCoda();
   Send(PlayerFeedback(), Message("reset"));
   if (!Parent() || GameModeFlag("is_practice")) return;
-  Parent()->SetGemsEnabled(kMsPerSecond * TheTaskMgr->VideoSeconds());
+  Parent()->SetGemsEnabled(SongClockMs());
 }
 
 void GemTrackDir::SpotlightPhraseSuccess() {

@@ -6,10 +6,19 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/scene/RndAnimatable.h"
+#include "engine/rnd/scene/RndDrawable.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 
 void Fire(EventTrigger* trigger) {
   if (trigger) trigger->Trigger();
+}
+
+void Show(RndDrawable* drawable, bool showing) {
+  if (drawable) drawable->SetShowing(showing);
+}
+
+void ShowFrame(RndAnimatable* anim, float frame) {
+  if (anim) anim->SetFrame(frame, 1);
 }
 
 void FireRequired(ObjectDir& scene, std::string_view name) { Fire(scene.Find<EventTrigger>(name)); }

@@ -9,10 +9,14 @@
 class EventTrigger;
 class Message;
 class RndAnimatable;
+class RndDrawable;
 class Task;
 
-/// Null does nothing.
+// Each of these three does nothing for null.
 void Fire(EventTrigger* trigger);
+void Show(RndDrawable* drawable, bool showing);
+void ShowFrame(RndAnimatable* anim, float frame);
+
 /// A missing trigger is reported.
 void FireRequired(ObjectDir& scene, std::string_view name);
 /// Null does nothing. A message that the target does not take is reported.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/math/SongTime.h"
 #include "engine/os/file/File.h"
 #include "engine/os/stream/BufStream.h"
 #include "engine/os/stream/FileStream.h"
@@ -124,7 +125,7 @@ bool VocalEvaluator::ReadFile(std::string_view path) {
   const int framesPerSecond = ReadHeader(in);
   if (framesPerSecond == 0) return false;
 
-  mFrameMs = 1000.0f / framesPerSecond;
+  mFrameMs = kMsPerSecond / framesPerSecond;
   while (!in.Eof()) {
     std::vector<SpeechAnalysis> frame = CollectOneFrame(in);
     if (in.Fail()) break;

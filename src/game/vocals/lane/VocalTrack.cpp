@@ -7,7 +7,6 @@
 #include "engine/beatmatch/chart/VocalNoteList.h"
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/rnd/mesh/RndLine.h"
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/rnd/scene/RndGroup.h"
@@ -16,6 +15,7 @@
 #include "engine/system/MakeString.h"
 #include "game/meta/profile/ProfileMgr.h"
 #include "game/meta/shell/MetaPerformer.h"
+#include "game/play/SongClock.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
 #include "game/play/setup/GameConfig.h"
@@ -106,7 +106,7 @@ void VocalTrack::SetVocalStyle(VocalStyle style) {
   if (std::exchange(mStyle, style) == style) return;
   UpdateVocalStyle();
   if (!IsScrolling()) {
-    mGems.ReleaseGemsBefore(TheTaskMgr->VideoSeconds() * kMsPerSecond);
+    mGems.ReleaseGemsBefore(SongClockMs());
   }
 }
 

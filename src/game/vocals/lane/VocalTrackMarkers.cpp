@@ -2,9 +2,9 @@
 
 #include "engine/beatmatch/chart/VocalNoteList.h"
 #include "engine/math/SongTime.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/rnd/mesh/RndMultiMesh.h"
+#include "game/play/SongClock.h"
 #include "game/play/session/Game.h"
 #include "game/songs/SongDB.h"
 #include "game/vocals/lane/FreestyleMask.h"
@@ -92,7 +92,7 @@ void VocalTrack::UpdateTambourineGems() {
 
 void VocalTrack::FadeInPreviewGems(const VocalPhrase& next) {
   const float fadeMs = !next.tambourine && next.HasNotes() ? kQuickGemFadeMs : kGemFadeMs;
-  const float leftMs = mPhrase.endMs - TheTaskMgr->VideoSeconds() * kMsPerSecond;
+  const float leftMs = mPhrase.endMs - SongClockMs();
   const bool fading = !mGems.Gems().empty() && leftMs < fadeMs;
   mLane->Pose("tambourine_preview.anim", fading ? 1 - leftMs / fadeMs : 0);
 }

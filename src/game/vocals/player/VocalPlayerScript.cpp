@@ -6,9 +6,9 @@
 #include "engine/beatmatch/conductor/MasterAudio.h"
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/os/input/JoypadMsgs.h"
 #include "game/meta/profile/ProfileMgr.h"
+#include "game/play/SongClock.h"
 #include "game/play/band/Duvi.h"
 #include "game/play/setup/GameMode.h"
 #include "game/vocals/lane/VocalTrackDir.h"
@@ -69,7 +69,7 @@ void VocalPlayer::OnButtonDown(const ButtonDownMsg& msg) {
   if (msg.Button() != kStrikeButton) {
     if (VocalTrackDir* lane = Lane()) lane->OnMsg(msg);
   } else if (mButtonsEnabled && HasGemToJudge()) {
-    const float ms = TheTaskMgr->VideoSeconds() * kMsPerSecond;
+    const float ms = SongClockMs();
     TambourineSwing(MsToTickI(ms + TheProfileMgr->GetSyncOffset(PadNum())));
   }
 }

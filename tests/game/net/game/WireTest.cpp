@@ -152,12 +152,14 @@ TEST_F(WireTest, FieldsOfOneWidthTravelInTheirOrder) {
   EXPECT_EQ(Inflated(LocalSongsMsg({1, 3}, {"ab"})), Hex("02 01 03 00000001 00000002 'ab'"));
   EXPECT_EQ(Inflated(SharedSongsMsg(std::vector<Symbol>())), Hex("00000000"));
 
-  PlayerStatsMsg stats;
-  MemStream in(Hex(kMessages[stats.ByteCode()].payload));
-  stats.Load(in);
-  EXPECT_EQ(std::tuple(stats.hits, stats.longestStreak, stats.savedCount, stats.fillHitCount,
-                       stats.strummedUp, stats.deployCount, stats.score, stats.bestSolo),
-            std::tuple(2, 3, 4, 5, true, 6, 7, 8));
+  PlayerStatsMsg result;
+  MemStream in(Hex(kMessages[result.ByteCode()].payload));
+  result.Load(in);
+  const Stats& stats = result.stats;
+  EXPECT_EQ(
+      std::tuple(stats.mHitCount, stats.mLongestStreak, stats.mSavedCount, stats.mFillHitCount,
+                 stats.mStrummedUp, stats.mDeployCount, result.score, stats.mBestSolo),
+      std::tuple(2, 3, 4, 5, true, 6, 7, 8));
 }
 
 TEST_F(WireTest, ASizeThatCannotBeRightDropsTheMessage) {

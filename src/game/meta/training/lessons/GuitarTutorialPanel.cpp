@@ -9,6 +9,7 @@
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
+#include "game/track/scene/SceneEvents.h"
 
 GuitarTutorialPanel* TheGuitarTutorialPanel = nullptr;
 
@@ -21,14 +22,6 @@ constexpr int kRunLength = 3;
 constexpr int kRunsWanted = 3;
 constexpr float kFadeFramesPerPoll = 4;
 constexpr float kFadeEndFrame = 100;
-
-void Show(RndMesh* mesh, bool showing) {
-  if (mesh) mesh->SetShowing(showing);
-}
-
-void Rewind(RndMatAnim* fade) {
-  if (fade) fade->SetFrame(0, 1);
-}
 
 void Silence(Sfx* tone) {
   if (tone && tone->IsPlaying()) tone->Stop();
@@ -219,7 +212,7 @@ void GuitarTutorialPanel::StopNotes() {
 }
 
 void GuitarTutorialPanel::AddCheck(Fret& fret) {
-  Rewind(fret.checkFade);
+  ShowFrame(fret.checkFade, 0);
   Show(fret.check, true);
   fret.checkFading = false;
 }
@@ -236,7 +229,7 @@ void GuitarTutorialPanel::FadeChecks() {
     } else {
       fret.checkFading = false;
       Show(fret.check, false);
-      Rewind(fret.checkFade);
+      ShowFrame(fret.checkFade, 0);
     }
   }
 }

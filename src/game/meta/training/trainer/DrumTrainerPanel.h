@@ -7,7 +7,6 @@
 #include "game/meta/training/trainer/BeatLibrary.h"
 #include "game/meta/training/trainer/TabStrip.h"
 
-class FillInfo;
 class GemPlayer;
 class GemTrack;
 class GemTrackDir;

@@ -5,16 +5,13 @@
 #include "engine/beatmatch/chart/GameGem.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/ui/UIPanel.h"
+#include "game/track/scene/SceneEvents.h"
 
 namespace {
 
 constexpr int kNumPads = 4;
 /// A gem this far outside the window is taken to be on its edge.
 constexpr int kSlackTicks = 4;
-
-void SetFrame(RndAnimatable* anim, float frame) {
-  if (anim) anim->SetFrame(frame, 1);
-}
 
 }  // namespace
 
@@ -46,7 +43,7 @@ void TabStrip::Populate(std::span<const GameGem> gems, int startTick, int endTic
 
 void TabStrip::SetLefty(bool lefty) {
   mLefty = lefty;
-  SetFrame(mCrash, lefty ? 0 : 1);
+  ShowFrame(mCrash, lefty ? 0 : 1);
 }
 
 void TabStrip::Draw() const {
@@ -59,7 +56,7 @@ void TabStrip::DrawKicks() const {
   mKick->SetShowing(true);
   for (const TabData& mark : mMarks) {
     if (!mark.IsKick()) continue;
-    SetFrame(mKickTime, mark.position);
+    ShowFrame(mKickTime, mark.position);
     mKick->Draw();
   }
   mKick->SetShowing(false);
@@ -70,10 +67,10 @@ void TabStrip::DrawNotes() const {
   for (const TabData& mark : mMarks) {
     if (mark.IsKick()) continue;
     const auto lane = static_cast<float>(mLefty ? kNumPads - 1 - mark.lane : mark.lane);
-    SetFrame(mNoteTime, mark.position);
-    SetFrame(mColor, lane);
-    SetFrame(mNoteLane, lane);
-    SetFrame(mInfo, 0);
+    ShowFrame(mNoteTime, mark.position);
+    ShowFrame(mColor, lane);
+    ShowFrame(mNoteLane, lane);
+    ShowFrame(mInfo, 0);
     mNote->Draw();
   }
   mNote->SetShowing(false);

@@ -17,7 +17,7 @@ namespace {
 
 /// Null without a band.
 VtGuid TourBandID() {
-  const TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+  const TourDuvi* band = TourBand();
   return band ? band->Guid() : VtGuid();
 }
 

@@ -17,8 +17,6 @@
 namespace {
 
 constexpr char kSyncTag[] = "dazi_panel";
-/// A state that scripts give a session in which no battle may be started.
-constexpr auto kNetUINoBattles = static_cast<NetUIState>(9);
 constexpr int kPagesAroundBand = 3;
 
 }  // namespace

@@ -182,7 +182,7 @@ void DaziPanel::OnPlayAnswer() {
 }
 
 bool DaziPanel::PrepareEvent() {
-  TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+  TourDuvi* band = TourBand();
   if (!band || !band->CurEvent()) return false;
   mRules.Apply(band->CurEvent());
   UpdateRivalData(*band);

@@ -1,5 +1,6 @@
 // The panel's state as a stream: for the other machines of a session, and for its own snapshots.
 
+#include "engine/math/SongTime.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/system/Timer.h"
 #include "game/meta/bands/RemoteDuviData.h"
@@ -14,7 +15,6 @@ namespace {
 
 constexpr uint32_t kSnapshotParts = DaziPanel::kSyncDetails | DaziPanel::kSyncResults;
 constexpr int64_t kSnapshotLifetimeMs = 60'000;
-constexpr int64_t kMsPerSecond = 1000;
 
 }  // namespace
 
@@ -53,7 +53,7 @@ void DaziPanel::SyncLoad(BinStream& in, uint32_t mask) {
   if (parts & kSyncDetails) in >> mDetails;
   if (parts & kSyncResults) {
     in >> mBandResults >> mBandInfo >> mFriendsResults;
-    mDetailsMs = SystemMs() - kMsPerSecond * in.Get<int32_t>();
+    mDetailsMs = SystemMs() - static_cast<int64_t>(kMsPerSecond) * in.Get<int32_t>();
   }
   if (parts & (kSyncResults | kSyncOverallPage)) in >> mOverallResults;
   if (parts & kSyncPlay) in >> mPlayResponse;
@@ -66,7 +66,7 @@ void DaziPanel::SyncLoad(BinStream& in, uint32_t mask) {
 
 void DaziPanel::OnSynchronized(uint32_t mask) {
   const uint32_t parts = mHeldParts & mask;
-  TourDuvi* band = TheTour ? TheTour->GetDuvi() : nullptr;
+  TourDuvi* band = TourBand();
   if ((parts & kSyncIdentity) && band && band->Guid() == mBandID) mBand = band;
   if (parts & kSyncDetails) mDetailsReceived = true;
   if (parts & kSyncResults) {
@@ -93,7 +93,7 @@ void DaziPanel::SetProfile(std::unique_ptr<RemoteDuviData> own) {
 }
 
 int32_t DaziPanel::SecondsSinceDetails() const {
-  return static_cast<int32_t>((SystemMs() - mDetailsMs) / kMsPerSecond);
+  return TruncateToInt((SystemMs() - mDetailsMs) / kMsPerSecond);
 }
 
 void DaziPanel::StoreSnapshot() {

@@ -1,6 +1,7 @@
 #include "game/online/battles/records/DaziLists.h"
 
 #include "engine/os/BinStream.h"
+#include "game/online/gateway/OrbhallGateway.h"
 
 DaziOpenBattleRow DaziOpenBattleRow::From(const Record& record) {
   return {static_cast<int>(record.battleID),
@@ -22,12 +23,11 @@ DaziBattlesParticipatedInRow DaziBattlesParticipatedInRow::From(const Record& re
 }
 
 DaziBattleResultsRow DaziBattleResultsRow::From(const Record& record) {
-  const Dideze::QKGuid& band = record.band;
   return {record.bandName.Str(),
           static_cast<int>(record.score),
           static_cast<int>(record.stars),
           static_cast<int>(record.rank),
-          VtGuid(band.m_uiChunk0, band.m_uiChunk1, band.m_uiChunk2, band.m_uiChunk3),
+          OrbhallGateway::QKToVtGuid(record.band),
           record.reserved.Str()};
 }
 
@@ -37,11 +37,7 @@ DaziNewsRow DaziNewsRow::From(const Record& record) {
 
 void DaziNewsList::Update(Message* completion) {
   DaziList::Update(completion);
-  const Dideze::DateTime& time = mAnswerTimestamp;
-  mTimestamp = time == Dideze::DateTime::Never
-                   ? DateTime()
-                   : DateTime(time.GetYear(), time.GetMonth(), time.GetDay(), time.GetHour(),
-                              time.GetMinute(), time.GetSecond());
+  mTimestamp = OrbhallGateway::FromServiceDate(mAnswerTimestamp);
   mCookies = mAnswerCookies.Str();
 }
 

@@ -5,6 +5,7 @@
 #include "engine/system/Locale.h"
 #include "engine/system/MakeString.h"
 #include "game/meta/bands/DuviData.h"
+#include "game/play/scoring/BattleUnits.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ String FormatScore(int value, WinMetric metric) {
     case kWinMetricStreak:
       return LocalizeSeparatedInt(value);
     case kWinMetricStars:
-      return MakeString("%.2f", static_cast<float>(value) / 100);
+      return MakeString("%.2f", static_cast<float>(value) / kBattleUnitsPerStar);
   }
   return kBadData;
 }
