@@ -138,6 +138,23 @@ TEST_F(TrackPanelTest, ADuelFadesTheFeedbackThatItLendsARemotePlayer) {
   scene.ConfigureTracks();
   EXPECT_EQ(PropertyOf("player_feedback_01/environ.env", "fade_max").Float(), 1);
   EXPECT_EQ(PropertyOf("player_feedback_02/environ.env", "fade_max").Float(), 0.4f);
+
+  Script("{track_panel start_song}");
+  Wait(2);
+  Part<GemTrackDir>("track_0").SoloStart();
+  Part<GemTrackDir>("track_1").SoloStart();
+  const Picture picture = Look("faded_feedback");
+  const auto white = IsColor(255, 255, 255, 24);
+  EXPECT_GT(picture.Share(white, {0.45f, 0.42f, 0.05f, 0.16f}), 0.01f);
+  EXPECT_EQ(picture.Share(white, {0.89f, 0.42f, 0.05f, 0.16f}), 0);
+}
+
+TEST_F(TrackPanelTest, AUnisonThatEndsAsItStartsLeavesNoBanner) {
+  Play({{kTrackGuitar}, {kTrackDrum}});
+  GetTrackPanelDir()->UnisonStart();
+  GetTrackPanelDir()->UnisonEnd();
+  Wait(1);
+  EXPECT_FALSE(Shows("ending_bonus/banner.grp"));
 }
 
 TEST_F(TrackPanelTest, TweakingTheCameraWorksOnACopyOfTheLayout) {
