@@ -1,5 +1,7 @@
 #include "backend/Accounts.h"
 
+#include <algorithm>
+
 #include "middleware/backend/auth/Ticket.h"
 #include "middleware/backend/client/Credentials.h"
 #include "middleware/crypto/KeyDerivation.h"
@@ -34,6 +36,14 @@ const Accounts::Account* Accounts::Find(uint32_t id) const {
 const Accounts::Account* Accounts::FindByName(const String& name) const {
   const auto found = mIDs.find(name);
   return found != mIDs.end() ? Find(found->second) : nullptr;
+}
+
+bool Accounts::AreSamePlayer(uint32_t first, uint32_t second) const {
+  const auto secretOf = [this](uint32_t id) {
+    const std::string name = IsPlayer(id) ? Find(id)->name.Str() : "";
+    return name.substr(std::min(name.find(';'), name.size()));
+  };
+  return first == second || (!secretOf(first).empty() && secretOf(first) == secretOf(second));
 }
 
 }  // namespace Dideze

@@ -28,6 +28,8 @@ class Accounts {
   const Account* Find(uint32_t id) const;
   const Account* FindByName(const String& name) const;
   bool IsPlayer(uint32_t id) const { return id > kGuestID && Find(id); }
+  /// A player who takes another name gets another account, whose name ends in the same secret.
+  bool AreSamePlayer(uint32_t first, uint32_t second) const;
 
  private:
   std::map<uint32_t, Account> mAccounts;

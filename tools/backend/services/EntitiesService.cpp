@@ -12,6 +12,10 @@ namespace {
 constexpr size_t kMaxNameBytes = 64;
 constexpr size_t kMaxMottoBytes = 256;
 
+/// The owner of the back end's own bands.
+constexpr uint32_t kHouse = 0;
+constexpr char kHouseName[] = "the house";
+
 bool IsPrintable(std::string_view text, size_t maxBytes) {
   return text.size() <= maxBytes && std::ranges::none_of(text, [](uint8_t c) { return c < ' '; });
 }
@@ -52,11 +56,12 @@ const QKCharacter* EntitiesService::FindCharacter(const QKGuid& guid) const {
 }
 
 bool EntitiesService::Claim(const QKGuid& guid, uint32_t player) {
-  return mOwners.try_emplace(guid, player).first->second == player;
+  const uint32_t owner = mOwners.try_emplace(guid, player).first->second;
+  return Server().GetAccounts().AreSamePlayer(owner, player);
 }
 
 void EntitiesService::AddHouseBand(const QKGuid& guid, const QKDuvi& band) {
-  mOwners[guid] = 0;
+  mOwners[guid] = kHouse;
   mBands[guid].record = band;
 }
 
@@ -103,11 +108,12 @@ QKDuviProfile EntitiesService::GetDuvi(const QKGuid& guid) {
   if (!FindDuvi(guid)) return Refuse<QKDuviProfile>(Result::kInvalidArgument);
   const Band& band = mBands[guid];
   const ScoresService& scores = *Server().FindService<ScoresService>();
+  const uint32_t owner = band.record.m_uiOwnerPID;
   QKDuviProfile profile{.band = band.record,
                         .created = band.created,
                         .fans = scores.Fans().ScoreOf(guid),
                         .tourScore = scores.Bands(ScoresService::kCareer).ScoreOf(guid),
-                        .owner = {PublicName(band.record.m_uiOwnerPID)},
+                        .owner = {owner == kHouse ? kHouseName : PublicName(owner)},
                         .topScores = band.topScores};
   for (const QKGuid& member : band.members) {
     if (const QKCharacter* character = FindCharacter(member)) {
