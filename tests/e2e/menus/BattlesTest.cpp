@@ -156,11 +156,12 @@ TEST_F(Battles, ItsRulesHoldThroughTheSet) {
 
 TEST_F(Battles, WhoeverCannotPlayIsToldWhy) {
   Choose({"main_online", "main_battles"});
-  EXPECT_EQ(TakeNotice(), "dazi_offline");
-  StartBackEnd();
-  Press(Leader(), {kPadGreen});
   EXPECT_EQ(TakeNotice(), "dazi_no_band");
   FoundBand();
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "server_address_screen");
+  Press(Leader(), {kPadRed});
+  StartBackEnd();
   Press(Leader(), {kPadGreen, kPadGreen});
   ASSERT_TRUE(RunUntil(HasList));
 

@@ -3,6 +3,7 @@
 #include "backend/BackEndServer.h"
 #include "backend/services/ScoresService.h"
 #include "e2e/menus/MenuTest.h"
+#include "engine/os/user/PlatformMgr.h"
 #include "engine/system/Locale.h"
 #include "game/meta/bands/TourDuvi.h"
 #include "game/meta/profile/ProfileMgr.h"
@@ -128,6 +129,30 @@ TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRun) {
   ASSERT_TRUE(paced([] { return Script("{board_panel get is_ready}").Bool(); }));
   EXPECT_TRUE(TheLeaderboards->IsOnline());
   EXPECT_EQ(CursorRow(), "1 Ann " + LocalizeSeparatedInt(mScore));
+}
+
+TEST_F(Leaderboards, ATypedAddressAndNameServeTheNextRunFromItsFirstLogin) {
+  BackEndProcess backEnd;
+  const auto awaitLogin = [this] {
+    UseOwnPorts();
+    return RunUntil([] { return poll(nullptr, 0, 16), Orbhall->IsConnected(); });
+  };
+  Start();
+  Arrive(kTrackDrum);
+  UseOwnPorts();
+  Choose({"main_online", "online_connection"});
+  Script(MakeString("{server_address_screen text_entered \"%s\"}", backEnd.Address()));
+  Settle();
+  Script("{username_screen text_entered \"Cat\"}");
+  ASSERT_TRUE(awaitLogin());
+  Press(Leader(), {kPadRed});
+  mPlayers.clear();
+  Quit();
+
+  Launch({"--width", "640", "--height", "360"});
+  Game().SetDrawing(false);
+  ASSERT_TRUE(awaitLogin());
+  EXPECT_EQ(ThePlatformMgr->GetNameForLocalLB(0), "Cat");
 }
 
 TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {

@@ -49,7 +49,7 @@ class OnlinePlay : public MenuTest {
     while (mOthers.size() + 1 < parts.size()) mOthers.emplace_back([] {});
     for (const Who who : Alive()) On(who, [this, who, part = parts[who]] { StartAs(who, part); });
     if (address.empty()) address = mBackEnd.emplace().Address();
-    RunOnAll(MakeString("{server set_address \"%s\"}", address));
+    RunOnAll(MakeString("{server choose_address \"%s\"}", address));
     for (const Who who : Alive()) Press(who, {kPadGreen});
   }
 
@@ -400,6 +400,32 @@ TEST_F(OnlinePlay, ABandThatFailsTriesAgainTogether) {
   for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
   Press(kBob, {kPadGreen});
   ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, TheLeadersNoFailHoldsForTheOthersUntilTheyLeave) {
+  const String isOn = "{modifier_mgr is_modifier_active mod_nofail}";
+  Gather({kTrackDrum, kTrackGuitar});
+  Run(kBob, "{modifier_mgr activate_modifier mod_nofail}");
+  Meet();
+  StartSong();
+  EXPECT_THAT(RunOnAll(isOn), Each("1"));
+  Run(kAnn, "{band go_home}");
+  AwaitScreen("main_screen", {kAnn});
+  EXPECT_THAT(RunOnAll(isOn), testing::ElementsAre("0", "1"));
+}
+
+TEST_F(OnlinePlay, TheOthersSeeTheLeadersSetListButNotItsKeys) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Press(kBob, {kPadUp, kPadUp, kPadGreen, kPadGreen});
+  Step(App::kFramesPerSecond);
+  Shoot(kAnn, "set_list");
+  EXPECT_THAT(RunOnAll("{song_select_panel in_set_list}"), Each("1"));
+  EXPECT_THAT(RunOnAll("{with helpbar {confirm.grp showing}}"), testing::ElementsAre("0", "1"));
+  Press(kBob, {kPadRed, kPadRed});
+  EXPECT_THAT(RunOnAll("{song_select_panel in_set_list}"), Each("0"));
 }
 
 TEST_F(OnlinePlay, AFriendsInvitationLeadsIntoTheirLobby) {

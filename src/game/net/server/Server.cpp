@@ -23,6 +23,7 @@
 #include "middleware/backend/services/PersistentStoreClient.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/transport/RootTransport.h"
+#include "platform/machine/Storage.h"
 
 using Dideze::CallContext;
 using Dideze::ProtocolCallContext;
@@ -33,6 +34,8 @@ namespace {
 
 /// The name of the account that is made for the machine itself.
 constexpr char kHostName[] = "duvi";
+
+String ChosenAddressPath() { return platform::UserFolder() + "/server_address"; }
 
 }  // namespace
 
@@ -85,20 +88,32 @@ void Server::ReadSettings() {
                .accessKey = config->Find<String>("access_key"),
                .guestPassword = config->Find<String>("guest_password"),
                .password = config->Find<String>("password")};
-  SetAddress(OptionStr("server", config->Find<String>("address")));
+  const String chosen =
+      platform::ReadWholeFile(ChosenAddressPath()).value_or(config->Find<String>("address"));
+  const String address = OptionStr("server", chosen.substr(0, chosen.find('\n')));
+  if (!SetAddress(address)) Warn("The back end's address \"%s\" has a bad port", address);
 }
 
-void Server::SetAddress(std::string_view address) {
+bool Server::SetAddress(std::string_view address) {
   const size_t colon = address.find(':');
+  mGivenAddress = address;
   mAddress = address.substr(0, colon);
   mPort = mSettings.port;
   mNameResolved = false;
-  if (colon == address.npos) return;
+  if (colon == address.npos) return true;
   const std::string_view port = address.substr(colon + 1);
   const auto [end, error] = std::from_chars(port.data(), port.data() + port.size(), mPort);
-  if (error == std::errc() && end == port.data() + port.size()) return;
-  Warn("The back end's address \"%s\" has a bad port", address);
-  mAddress.clear();
+  if (error == std::errc() && end == port.data() + port.size()) return true;
+  SetAddress({});
+  return false;
+}
+
+bool Server::ChooseAddress(std::string_view address) {
+  if (!SetAddress(address)) return false;
+  if (!platform::WriteWholeFile(ChosenAddressPath(), mGivenAddress + '\n')) {
+    Warn("Cannot keep the back end's address in %s", ChosenAddressPath());
+  }
+  return true;
 }
 
 DataNode Server::Handle(DataArray* msg, bool warn) {
@@ -107,7 +122,9 @@ DataNode Server::Handle(DataArray* msg, bool warn) {
       {"logout", &Server::Logout},
       {"is_connected", &Server::IsConnected},
       {"is_logging_in", &Server::IsLoggingIn},
-      {"set_address", &Server::SetAddress},
+      {"get_address", &Server::mGivenAddress},
+      {"choose_address", &Server::ChooseAddress},
+      {"get_username", &Server::GetUsername},
       {SigninChangedMsg::kType, &Server::OnSigninChanged},
   };
   return kMessages.Dispatch<MsgSource>(*this, msg, warn);

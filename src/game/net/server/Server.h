@@ -39,8 +39,8 @@ struct UserLoginMsg : Message {
 };
 
 /// The machine's login to the online back end, which all its players share, and the clients of the
-/// services there. It contacts nothing unless the settings (config/server.dta) or the option
-/// --server name a back end. Owned by Net; scripts know it as "server".
+/// services there. It contacts nothing unless a back end is named: by the option --server, or
+/// else by the player, or else in config/server.dta. Owned by Net; scripts know it as "server".
 ///
 /// Each login ends in a "server_status_changed". After one that says 0 the platform's connection is
 /// closed, until somebody opens it or logs in again.
@@ -54,8 +54,10 @@ class Server : public MsgSource {
   void Poll();
 
   /// A name or an address, with ":port" unless it is the usual one; empty for none. It counts from
-  /// the next login.
-  void SetAddress(std::string_view address);
+  /// the next login. False when the port is no port, which leaves no address.
+  bool SetAddress(std::string_view address);
+  /// The same, and it is kept in the user's folder for later runs.
+  bool ChooseAddress(std::string_view address);
   bool HasAddress() const { return !mAddress.empty(); }
 
   void Login();
@@ -113,7 +115,8 @@ class Server : public MsgSource {
   bool OnSigninChanged(const SigninChangedMsg& msg);
 
   Settings mSettings;
-  String mAddress;
+  String mGivenAddress;
+  String mAddress;  ///< Without the port, and in figures once it has been looked up.
   uint16_t mPort = 0;
   bool mNameResolved = false;
   String mUsername;

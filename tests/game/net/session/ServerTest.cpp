@@ -38,8 +38,7 @@ class ServerTest : public NetTest {
 TEST_F(ServerTest, ContactsNothingUnlessABackEndIsNamed) {
   EXPECT_EQ(Script("{platform_mgr connect}"), 0);
   EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut));
-  Script("{server set_address \"localhost:70000\"}");
-  EXPECT_EQ(mWarnings.Take("bad port"), 1);
+  EXPECT_FALSE(mServer.SetAddress("localhost:70000"));
   EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut));
   Script("{server logout}");
   EXPECT_EQ(Dideze::RootTransport::GetInstance()->GetNbListeningPorts(), 0u);
@@ -67,6 +66,11 @@ TEST_F(ServerTest, MakesAnAccountForTheNameAndTheMachineAndFindsItAgain) {
   LogIn();
   EXPECT_EQ(mServer.GetPlayerID(0), id + 1);
   EXPECT_EQ(ThePlatformMgr->GetNameForLocalLB(0), "Bob");
+
+  const Dideze::Accounts& accounts = backEnd->GetAccounts();
+  EXPECT_TRUE(accounts.AreSamePlayer(id, id + 1));
+  EXPECT_FALSE(accounts.AreSamePlayer(id, backEnd->GetAccounts().Create("Ann;7", {})->id));
+  EXPECT_FALSE(accounts.AreSamePlayer(0, Dideze::Accounts::kGuestID));
 }
 
 TEST_F(ServerTest, ALogoutDuringTheLookUpOrTheLoginIsHonoured) {
