@@ -11,10 +11,8 @@ namespace Dideze {
 /// null. A success leaves the last error as it was.
 class SystemError {
  public:
-  static constexpr uint32_t kInsufficientMemory = 0xE0000000;
   static constexpr uint32_t kIndexOutOfBound = 0xE0000003;
   static constexpr uint32_t kDuplicatedKey = 0xE0000004;
-  static constexpr uint32_t kItemInUse = 0xE0000005;
   static constexpr uint32_t kItemNotFound = 0xE0000006;
   static constexpr uint32_t kEndOfCollection = 0xE0000007;
   static constexpr uint32_t kNotInitialized = 0xE0000008;
@@ -28,7 +26,6 @@ class SystemError {
   static constexpr uint32_t kBufferExtractionOverflow = 0xE0000019;
   static constexpr uint32_t kInvalidWait = 0xE000001A;
   static constexpr uint32_t kAccessDenied = 0xE000001B;
-  static constexpr uint32_t kOperationDenied = 0xE000001C;
   static constexpr uint32_t kFacadeNotInitialized = 0xE0100000;
 
   static void SignalError(uint32_t code, uint32_t extendedCode = 0);

@@ -4,10 +4,12 @@
 #include <cstdint>
 #include <vector>
 
-#include "middleware/base/UserContext.h"
 #include "middleware/core/StateMachine.h"
 
 namespace Dideze {
+
+/// A number or a pointer that is kept for a caller, who alone knows which it is.
+using UserContext = uintptr_t;
 
 /// A unit of work that is announced before and after it happens. It is also an event for state
 /// machines, with its type as the signal.
@@ -38,7 +40,7 @@ class Operation : public StateMachine::QEvent {
 
  private:
   uint32_t mOrigin;
-  UserContext mUserData;
+  UserContext mUserData = 0;
 };
 
 /// Is told of operations: as they begin if its priority is negative, as they end if it is positive.

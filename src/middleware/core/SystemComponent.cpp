@@ -1,8 +1,5 @@
 #include "middleware/core/SystemComponent.h"
 
-#include <array>
-#include <bit>
-
 #include "middleware/base/diagnostics/Log.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/core/SystemComponentGroup.h"
@@ -16,14 +13,6 @@ SystemComponent::~SystemComponent() {
 
 bool SystemComponent::IsAKindOf(std::string_view type) const {
   return type == GetType() || type == SystemComponent::GetType();
-}
-
-const char* SystemComponent::GetStateString(_State state) {
-  static constexpr std::array kNames{"Uninitialized", "Initializing", "Ready",
-                                     "ReadyInUse",    "Terminating",  "TerminatingInUse",
-                                     "Terminated",    "Faulty",       "Unknown"};
-  const uint32_t bits = state;
-  return std::has_single_bit(bits) && bits <= Unknown ? kNames[std::countr_zero(bits)] : "Invalid";
 }
 
 bool SystemComponent::SetState(_State state, bool force) {

@@ -62,7 +62,6 @@ class SystemComponent : public RefCountedObject {
   virtual _State TestState() { return mState; }
   bool IsReady() const { return (mState & (Ready | ReadyInUse)) != 0; }
   bool IsTerminating() const { return (mState & (Terminating | TerminatingInUse)) != 0; }
-  static const char* GetStateString(_State state);
   /// False when the transition is not valid and not forced.
   bool SetState(_State state, bool force = false);
 

@@ -48,8 +48,6 @@ class ProtocolRequestBroker : public EndPointEventHandler {
   /// Runs a loop-back request and completes its call.
   qResult NewDispatchLocalRMC(Message& request, ClientProtocol& client, ServerProtocol& server);
 
-  /// The source of the message that is being processed, or null.
-  EndPoint* GetCurrentEndPoint() const { return mCurrentEndPoint; }
   OperationManager& GetOperationManager() { return mOperationManager; }
   CallProtocolMethodOperation* GetCurrentOperation() const;
 
@@ -72,7 +70,7 @@ class ProtocolRequestBroker : public EndPointEventHandler {
   BandwidthCounterMap mBandwidth{"Protocol"};
   std::map<uint8_t, Protocol*> mProtocols;
   std::vector<Ref<Protocol>> mClones;
-  EndPoint* mCurrentEndPoint = nullptr;
+  EndPoint* mCurrentEndPoint = nullptr;  ///< The source of the message that is being processed.
   ProtocolRequestBroker* mParent;
   OperationManager mOperationManager;
   SingleThreadCallPolicy mCallPolicy;

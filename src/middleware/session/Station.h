@@ -36,7 +36,6 @@ class Station : public ReplicatedClass<Station, StationBase> {
   /// For a station that is not yet published.
   void InitIdentification(const StationIdentification& identification, _State state);
   void InitLocalStationInfo();
-  const StationIdentification& GetIdentification() const { return m_dsIdentification; }
   uint32_t GetProcessType() const override { return m_dsIdentification.m_uiProcessType; }
   uint32_t GetMachineUniqueID() const { return m_dsInfo.m_uiMachineUID; }
   ConnectionInfo& GetConnectionInfo() { return m_dsConnectionInfo; }

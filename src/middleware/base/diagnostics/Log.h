@@ -91,7 +91,6 @@ class TraceLog : public Log {
   static constexpr uint32_t kOperations = 0x10;
   static constexpr uint32_t kFaults = 0x20;
   static constexpr uint32_t kReplication = 0x200;
-  static constexpr uint32_t kEndPoints = 0x2000000;
   static constexpr uint32_t kTraffic = 0x4000000;  ///< Every packet sent and delivered.
 
   /// Indents the trace for a scope.
