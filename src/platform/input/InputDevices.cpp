@@ -25,6 +25,14 @@ void TranslateHat(const SDL_JoyHatEvent& hat, Events& out) {
   }
 }
 
+/// The right Alt key is left out, since many layouts write symbols with it.
+KeyTyped Typed(std::string text, int modifiers) {
+  return {.text = std::move(text),
+          .shift = (modifiers & KMOD_SHIFT) != 0,
+          .ctrl = (modifiers & KMOD_CTRL) != 0,
+          .alt = (modifiers & KMOD_LALT) != 0};
+}
+
 void TranslateKey(const SDL_KeyboardEvent& key, Events& out) {
   const bool pressed = key.state == SDL_PRESSED;
   const Uint16 modifiers = key.keysym.mod;
@@ -32,11 +40,9 @@ void TranslateKey(const SDL_KeyboardEvent& key, Events& out) {
   if (!key.repeat && !(pressed && (modifiers & KMOD_LALT))) {
     out.emplace_back(ButtonMoved(kKeyboardDevice, Control::kKey, key.keysym.scancode, pressed));
   }
-  if (pressed && !(key.keysym.sym & SDLK_SCANCODE_MASK)) {
-    out.emplace_back(KeyTyped{.character = key.keysym.sym,
-                              .shift = (modifiers & KMOD_SHIFT) != 0,
-                              .ctrl = (modifiers & KMOD_CTRL) != 0,
-                              .alt = (modifiers & KMOD_ALT) != 0});
+  // What can be printed follows as text.
+  if (pressed && key.keysym.sym > SDLK_UNKNOWN && key.keysym.sym < SDLK_SPACE) {
+    out.emplace_back(Typed({static_cast<char>(key.keysym.sym)}, modifiers));
   }
 }
 
@@ -117,6 +123,9 @@ void InputDevices::Translate(const SDL_Event& event, Events& out) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       TranslateKey(event.key, out);
+      break;
+    case SDL_TEXTINPUT:
+      out.emplace_back(Typed(event.text.text, SDL_GetModState()));
       break;
     case SDL_JOYDEVICEADDED:
       Add(event.jdevice.which, out);

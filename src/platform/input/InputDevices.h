@@ -34,9 +34,10 @@ struct ControlMoved {
   float value = 0;
 };
 
-/// A key that stands for a character, as the keyboard's layout has it. Repeats while held.
+/// What a key writes, as the keyboard's layout has it. Repeats while held.
 struct KeyTyped {
-  int character = 0;
+  /// UTF-8. Enter, Tab, Backspace and Escape give their control characters.
+  std::string text;
   bool shift = false;
   bool ctrl = false;
   bool alt = false;

@@ -39,6 +39,15 @@ void SimulateKey(std::string_view name, bool pressed) {
   event.key.keysym.scancode = SDL_Scancode(Control::FromKeyName(name).value().index);
   event.key.keysym.sym = SDL_GetKeyFromName(std::string(name).c_str());
   SDL_PushEvent(&event);
+  const SDL_Keycode code = event.key.keysym.sym;
+  if (pressed && code >= SDLK_SPACE && code < SDLK_DELETE) SimulateText({static_cast<char>(code)});
+}
+
+void SimulateText(const std::string& utf8) {
+  SDL_Event event{};
+  event.text.type = SDL_TEXTINPUT;
+  SDL_strlcpy(event.text.text, utf8.c_str(), sizeof event.text.text);
+  SDL_PushEvent(&event);
 }
 
 }  // namespace platform

@@ -25,5 +25,7 @@ class VirtualDevice {
 
 /// Presses or releases a key, named as for `Control::FromKeyName`, as the keyboard would.
 void SimulateKey(std::string_view name, bool pressed);
+/// A few characters, as the keyboard's layout would give them.
+void SimulateText(const std::string& utf8);
 
 }  // namespace platform

@@ -61,7 +61,7 @@ struct JoypadReassignMsg : Message {
   int PadNum() const { return Data()->Int(3); }
 };
 
-/// A key of the keyboard that stands for a character; letters come in lower case.
+/// A Latin-1 character that the keyboard has written, or Enter, Tab, Backspace or Escape.
 struct KeyboardKeyMsg : Message {
   static constexpr char kType[] = "key";
   using Message::Message;

@@ -4,6 +4,7 @@
 
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/os/input/JoypadMsgs.h"
+#include "engine/system/Locale.h"
 
 using platform::Control;
 
@@ -71,8 +72,9 @@ void PadDevices::On(const platform::ControlMoved& event) {
 }
 
 void PadDevices::On(const platform::KeyTyped& event) {
-  TheJoypadMgr->KeyMessages().Export(
-      KeyboardKeyMsg(event.character, event.shift, event.ctrl, event.alt));
+  for (const unsigned char key : UTF8toASCII(event.text)) {
+    TheJoypadMgr->KeyMessages().Export(KeyboardKeyMsg(key, event.shift, event.ctrl, event.alt));
+  }
 }
 
 void PadDevices::OnKey(Control key, float value) {

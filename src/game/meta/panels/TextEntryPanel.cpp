@@ -8,10 +8,7 @@ constexpr std::string_view kWheel = "abcdefghijklmnopqrstuvwxyz 0123456789!&'-."
 constexpr int kCaseDistance = 'a' - 'A';
 
 bool IsPrintable(int c) { return (c >= ' ' && c <= '~') || (c > 0xa0 && c <= 0xff); }
-bool IsSmallLetter(int c) {
-  return (c >= 'a' && c <= 'z') || (c >= 0xe0 && c <= 0xfe && c != 0xf7);
-}
-char Capital(int c) { return static_cast<char>(IsSmallLetter(c) ? c - kCaseDistance : c); }
+char Capital(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - kCaseDistance) : c; }
 char Small(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + kCaseDistance) : c; }
 
 }  // namespace
@@ -38,10 +35,10 @@ String TextEntryPanel::Text() const {
   return mText.substr(first, mText.find_last_not_of(' ') + 1 - first);
 }
 
-bool TextEntryPanel::Type(int character, bool shift) {
+bool TextEntryPanel::Type(int character) {
   if (!IsPrintable(character)) return false;
   if (mIsOffer) mText.clear();
-  return Append(shift ? Capital(character) : static_cast<char>(character));
+  return Append(static_cast<char>(character));
 }
 
 bool TextEntryPanel::Append(char character) {

@@ -18,7 +18,7 @@ class TextEntryPanel : public UIPanel {
   // These return whether the text has changed.
 
   /// Takes a Latin-1 character; what cannot be printed is refused.
-  bool Type(int character, bool shift);
+  bool Type(int character);
   bool Erase();
   /// Adds a letter for Turn to work on.
   bool AddLetter();

@@ -80,4 +80,7 @@ TEST_F(Devices, KeyboardAlsoTypes) {
   SimulateKey("Q", true);
   SimulateKey("Up", true);
   EXPECT_EQ(typist.Poll(), Lines{"key 113 0 0 0"});
+  platform::SimulateText("&É");
+  SimulateKey("Backspace", true);
+  EXPECT_EQ(typist.Poll(), (Lines{"key 38 0 0 0", "key 201 0 0 0", "key 8 0 0 0"}));
 }

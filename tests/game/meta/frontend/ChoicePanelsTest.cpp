@@ -53,7 +53,7 @@ TEST_F(ChoicePanels, ATextIsSpeltWithCapitalsToBeginItsWordsAndKeepsToItsLength)
   entry.Turn(-16);
   entry.AddLetter();
   entry.Turn(1);
-  EXPECT_FALSE(entry.AddLetter() || entry.Type('\n', false));
+  EXPECT_FALSE(entry.AddLetter() || entry.Type('\n'));
   EXPECT_EQ(entry.Text(), "Z B");
 }
 
