@@ -33,6 +33,18 @@ class Characters : public MenuTest {
     Game().SetDrawing(false);
     Screenshot(MakeString("menus/%s", name));
   }
+<<<<<<< Updated upstream
+=======
+  static bool ShowsSleeves() {
+    return Script(R"({with {fitting character}
+                      {|| {exists "sleeve_L.mesh"} {exists "torso_sleeve_L.mesh"}}})")
+        .Bool();
+  }
+
+  void Keys(std::initializer_list<std::string_view> names) {
+    for (const std::string_view name : names) Key(name);
+  }
+>>>>>>> Stashed changes
   /// Moves down the open list.
   void TryOn(Symbol outfit) {
     const auto underCursor = [] { return Script("{$outfit_panel focus_outfit}").Sym(); };
@@ -73,7 +85,9 @@ TEST_F(Characters, OneIsMadeAndShopsOnTheKeyboard) {
   Keys({"Down", "Down"});
   EXPECT_EQ(Text("ink.lbl"), "Stars");
   Look("creator_ink");
+  EXPECT_FALSE(ShowsSleeves());
   Key("Return");
+  EXPECT_EQ(ShowsSleeves(), Worn("torso") != "tank");
   Choose({"char_finish"});
   Keys({"B", "O", "Return"});
 
@@ -95,6 +109,8 @@ TEST_F(Characters, OneIsMadeAndShopsOnTheKeyboard) {
   Key("Return");
   EXPECT_EQ(Own().Money(), 50);
   EXPECT_EQ(Own().SelectedOutfit("torso"), "waistcoat");
+  EXPECT_EQ(Script("{with shop_panel {{DuviHighlight.hlit trans_parent} name}}").Str(),
+            "torso.btn");
   Choose({"category_bass"});
   Key("X");
   Look("shop_bass");

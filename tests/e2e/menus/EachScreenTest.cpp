@@ -38,6 +38,8 @@ const Place kPlaces[] = {
     {"CreatorLooks", "looks_screen", {"main_band", "main_char_create"}, "cdc"},
     {"CharMenu", "char_menu_screen", {"main_band", "main_char_create"}, "cucc"},
     {"Shop", "shop_screen", {"main_band", "main_char_create"}, "cuccdcdc"},
+    {"JukeboxBands", "jukebox_bands_screen", {"main_extras", "main_jukebox"}, ""},
+    {"Jukebox", "jukebox_screen", {"main_extras", "main_jukebox"}, "cc"},
     {"Movie", "movie_screen", {"main_extras", "main_movie"}, ""},
     {"Lesson", "drum_lesson_screen", {"main_training", "main_drum_lesson"}, "c"},
     {"LessonPause", "training_pause_screen", {"main_training", "main_drum_lesson"}, "cs"},

@@ -131,6 +131,7 @@ TEST_F(Lessons, TheGuitarLessonIsPlayedToItsEnd) {
 TEST_F(Lessons, TheDrumLessonIsPlayedToItsEnd) {
   Open(kTrackDrum, "main_drum_lesson");
   Confirm();
+  EXPECT_FALSE(Script("{with tutorials_drums_main_panel {check4.mesh showing}}").Bool());
   for (const JoypadButton drum : kFrets) {
     if (drum == kPadBlue) Look("drum_pads");
     EXPECT_EQ(State(), "drilling");
