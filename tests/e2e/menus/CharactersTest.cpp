@@ -33,18 +33,11 @@ class Characters : public MenuTest {
     Game().SetDrawing(false);
     Screenshot(MakeString("menus/%s", name));
   }
-<<<<<<< Updated upstream
-=======
   static bool ShowsSleeves() {
     return Script(R"({with {fitting character}
                       {|| {exists "sleeve_L.mesh"} {exists "torso_sleeve_L.mesh"}}})")
         .Bool();
   }
-
-  void Keys(std::initializer_list<std::string_view> names) {
-    for (const std::string_view name : names) Key(name);
-  }
->>>>>>> Stashed changes
   /// Moves down the open list.
   void TryOn(Symbol outfit) {
     const auto underCursor = [] { return Script("{$outfit_panel focus_outfit}").Sym(); };
