@@ -1,4 +1,5 @@
 #include "e2e/menus/MenuTest.h"
+#include "game/meta/profile/GameplayOptions.h"
 #include "game/play/player/Player.h"
 #include "game/play/users/DuviUserMgr.h"
 #include "platform/input/VirtualDevice.h"
@@ -110,6 +111,26 @@ TEST_F(Menus, ABandOfFourPlaysTogether) {
   EXPECT_EQ(Text("card0/part.lbl"), "Guitar");
   EXPECT_EQ(Text("card3/part.lbl"), "Bass");
   Look("results_band");
+}
+
+TEST_F(Menus, EachPlayersStyleReachesTheirTrack) {
+  Start();
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackVocals}) Arrive(part);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  for (const int player : {0, 2}) Press(mPlayers[player].Pad(), {kPadYellow});
+  EXPECT_EQ(Text("slot0/style.lbl"), "Left-handed");
+  EXPECT_EQ(Text("slot1/style.lbl"), "Right-handed");
+  Look("setup_styles");
+  AcceptSetup();
+  const auto options = [](int user) {
+    return TheDuviUserMgr->GetDuviUser(user)->GetGameplayOptions();
+  };
+  EXPECT_TRUE(options(0)->GetLefty());
+  EXPECT_FALSE(options(1)->GetLefty());
+  EXPECT_EQ(options(2)->GetVocalStyle(), kVocalStyleStatic);
+  RunSeconds(18);
+  Look("game_styles");
 }
 
 TEST_F(Menus, ASecondDrummerFindsNoPlace) {
@@ -304,7 +325,7 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   for (const char* key : {"Left", "Left"}) Key(key);
   EXPECT_EQ(Script("{profile_mgr get_foreground_volume}").Int(), volume - 2);
   Look("options");
-  for (const char* key : {"Up", "Up", "Up", "Right", "Right"}) Key(key);
+  for (const char* key : {"Up", "Right", "Right"}) Key(key);
   EXPECT_EQ(Text("excess_video_lag.val"), "70 ms");
 
   for (const char* key : {"Escape", "Escape"}) Key(key);
