@@ -2,6 +2,7 @@
 
 #include "engine/os/file/Path.h"
 #include "engine/system/DataFile.h"
+#include "engine/system/Locale.h"
 #include "engine/system/TextStream.h"
 #include "mkdisc/Converter.h"
 #include "mkdisc/audio/MoggWriter.h"
@@ -50,10 +51,19 @@ DataArrayPtr AudioBlock(const String& root, const std::vector<Stem>& stems) {
                         entry("drum_solo", fillSounds)});
 }
 
+/// Sources are written in UTF-8, and the game's fonts are Latin-1.
+void RecodeTexts(DataArray& record) {
+  for (const Symbol key : {"name", "artist", "album_name"}) {
+    DataArray* entry = record.FindArray(key, false);
+    if (entry) entry->Node(1) = UTF8toASCII(entry->Str(1));
+  }
+}
+
 void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& stems) {
   const String root = job.WithExtension("");
   const DataArrayPtr record = source->FindArray("record")->Clone();
   record->Node(0) = Symbol(FileGetName(root));
+  RecodeTexts(*record);
   record->Append(AudioBlock(root, stems));
   record->Append(
       DataArray::Of({Symbol("album_art"), source->FindArray("cover", false) != nullptr}));
