@@ -51,7 +51,7 @@ void DuviData::SetDuviName(std::string_view name) {
 
 String DuviData::GetCreationInfo() const {
   const String date = mFacts.creationDate.ToDateString();
-  if (!TheNet || !TheNet->IsServerConnected()) {
+  if (!TheNet || !TheNet->IsServerConnected() || mFacts.ownerName.empty()) {
     return MakeString(Localize("duvi_profile_creation_info_offline"), date,
                       Localize(mFacts.hometown));
   }
