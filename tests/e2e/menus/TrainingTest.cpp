@@ -202,6 +202,8 @@ TEST_F(Training, ADrummersStrokeIsAllowedFor) {
   Press(Leader(), {kPadDown, kPadGreen});
   PlayAlong(100, kPadGreen);
   EXPECT_NEAR(TheProfileMgr->GetExcessVideoLag(), kLateMs - 58 - kVideoAllowanceMs, kHalfFrameMs);
+  Press(Leader(), {kPadGreen});
+  EXPECT_FALSE(Testing()) << "A stroke too many starts no new test";
 }
 
 TEST_F(Training, EscapeStopsATestAndThenLeaves) {
