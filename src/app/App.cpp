@@ -17,7 +17,7 @@
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
 #include "engine/world/WorldInit.h"
-#include "game/hud/meters/DuviInit.h"
+#include "game/hud/init/DuviInit.h"
 #include "game/meta/characters/CharCache.h"
 #include "game/meta/characters/PrefabChar.h"
 #include "game/meta/shell/ContextChecker.h"

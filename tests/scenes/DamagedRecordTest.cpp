@@ -7,7 +7,7 @@
 #include "engine/system/DataMacro.h"
 #include "engine/ui/UIManager.h"
 #include "engine/world/WorldInit.h"
-#include "game/hud/meters/DuviInit.h"
+#include "game/hud/init/DuviInit.h"
 #include "game/track/TrackInit.h"
 #include "support/audio/AudioRig.h"
 #include "support/fuzz/Fuzz.h"

@@ -4,7 +4,7 @@
 
 #include "engine/system/DataMacro.h"
 #include "engine/ui/UIManager.h"
-#include "game/hud/meters/DuviInit.h"
+#include "game/hud/init/DuviInit.h"
 #include "game/track/scene/TrackSceneTest.h"
 
 using testing::ElementsAre;

@@ -1,4 +1,4 @@
-#include "game/hud/meters/DuviInit.h"
+#include "game/hud/init/DuviInit.h"
 
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/system/DataMacro.h"
