@@ -28,7 +28,8 @@ BinStream& operator<<(BinStream& out, const VtGuid& guid) {
 }
 
 BinStream& operator>>(BinStream& in, VtGuid& guid) {
-  in.SkipRevision();
+  // Read rather than skipped, since a seek would put a scrambled save out of step.
+  [[maybe_unused]] const auto revision = in.Get<int32_t>();
   for (uint32_t& chunk : guid.mChunks) in >> chunk;
   return in;
 }

@@ -89,6 +89,16 @@ TEST_F(Bands, TheChosenBandWinsFansAndIsThereAfterARestart) {
   Press(Leader(), {kPadRed});
   Choose({"band_rest"});
   EXPECT_EQ(Tour::ChosenDuvi(), nullptr);
+
+  Press(Leader(), {kPadGreen});
+  Choose({"band_choose"});
+  Press(Leader(), {kPadGreen});
+  Choose({"band_delete", "band_break_up"});
+  mPlayers.clear();
+  Quit();
+  Start();
+  EXPECT_EQ(Screen(), "title_screen") << "The save is sound without the band";
+  EXPECT_EQ(Owner().NumBands(), 0);
 }
 
 TEST_F(Bands, TheProfileLetsAMemberGoAndNamesAStandIn) {
