@@ -5,6 +5,7 @@
 #include "engine/obj/ObjDirItr.h"
 #include "engine/system/Debug.h"
 #include "engine/system/ScopedValue.h"
+#include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"
 #include "engine/ui/UIScreen.h"
@@ -30,6 +31,12 @@ bool AnswersYes(Vtn::Object* object, const Message& question) {
 bool IsLoadingPanelUp() {
   const UIPanel* panel = ObjectDir::sMainDir->Find<UIPanel>("meta_loading", false);
   return panel && panel->IsUp();
+}
+
+/// The others rely on what was chosen here on the way to them.
+bool MayBeLedTo(const UIScreen& screen) {
+  const auto allowed = SystemConfig("net", "session", "remote_screens")->Nodes(1);
+  return std::ranges::count(allowed, DataNode(Symbol(screen.Name()))) > 0;
 }
 
 bool IsNewScreenLoaded() {
@@ -88,6 +95,9 @@ void NetSync::HandleNetTransitionMsg(const StartTransitionMsg& msg) {
   UIScreen* screen = msg.GetScreen();
   if (!screen && (msg.NeedsScreen() || !msg.screenName.empty())) {
     return Warn("%s names no screen of this machine: \"%s\"", msg.Name(), msg.screenName);
+  }
+  if (screen && !MayBeLedTo(*screen)) {
+    return Warn("%s names a screen that is not the session's: %s", msg.Name(), screen->Name());
   }
   msg.Start(screen);
   StartNetWaiting(msg.Wait(), false);

@@ -1,5 +1,6 @@
 #include "game/net/game/NetGameTest.h"
 
+#include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
 #include "game/net/Net.h"
@@ -30,6 +31,8 @@ NetGameTest::NetGameTest() : OtherMachines(mWarnings) {
   Launch({"--width", "160", "--height", "90"});
   Settle();
   Script(kScreens);
+  DataArray* shared = SystemConfig("net", "session", "remote_screens");
+  for (const Symbol screen : {"one_screen", "two_screen"}) shared->Insert(shared->Size(), screen);
   Settle();
   InterceptFrames();
 }
