@@ -4,6 +4,7 @@
 #include "middleware/voice/GSMCodec.h"
 #include "middleware/voice/StreamingProtocol.h"
 #include "middleware/voice/Tones.h"
+#include "support/fuzz/Fuzz.h"
 
 namespace Dideze {
 namespace {
@@ -208,6 +209,20 @@ TEST_F(StreamingTest, ElevenMinutesOfVoicePlayInOrderThroughLossAndReordering) {
   }
   // A tenth is lost, and two in thirteen of the rest are late.
   EXPECT_GT(recognised, kPackets * 7 / 10);
+}
+
+using StreamingFuzz = StreamingTest;
+
+TEST_F(StreamingFuzz, Packets) {
+  Buffer seed;
+  for (const int tone : {1, 4, 2}) mSender.PreparePacket(Tone(tone), seed);
+  Fuzz({FuzzSeed(seed.GetContent())}, [&](std::string_view packets) {
+    mReceiver.Open(kStream);
+    for (size_t at = 0; at < packets.size(); at += mReceiver.GetPacketSize()) {
+      mReceiver.ReceivePacket(FuzzBytes(packets.substr(at, mReceiver.GetPacketSize())));
+    }
+    return Play(3).back() != kSilence;
+  });
 }
 
 }  // namespace

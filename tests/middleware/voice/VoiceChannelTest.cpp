@@ -1,9 +1,13 @@
+#include "middleware/objects/services/DOProtocolServer.h"
+#include "middleware/objects/store/IteratorOverDOs.h"
+#include "middleware/replication/ObjDupProtocol.h"
 #include "middleware/rmc/DDLDeclarations.h"
 #include "middleware/session/StationsTest.h"
 #include "middleware/support/Wire.h"
 #include "middleware/voice/GSMCodec.h"
 #include "middleware/voice/Tones.h"
 #include "middleware/voice/VoiceChannel.h"
+#include "support/fuzz/Fuzz.h"
 
 namespace Dideze {
 namespace {
@@ -284,6 +288,94 @@ TEST_F(VoiceChannelTest, AnAbsurdDescriptionAndCallsForMissingStreamsDoNoHarm) {
     EXPECT_EQ(TheStream().GetSendInterval(), 1000);
     EXPECT_NE(Channel().GetStream(63), nullptr);
     EXPECT_EQ(Channel().GetStream(64), nullptr);
+  });
+}
+
+enum Word : char { kCall, kUpdate, kRenewal, kTwin, kNumWords };
+
+/// The master's message about one of its objects: a call from the method id on, an update from the
+/// dataset's number on, or all the datasets of the object or of another of its class.
+std::unique_ptr<Message> MessageAbout(const RootDO& object, Word word, std::string_view content) {
+  using enum MessageType;
+  const DOHandle master = object.GetMasterStation();
+  DOHandle handle = object.GetHandle();
+  if (word == kCall || word == kUpdate) {
+    auto message = word == kUpdate ? ObjectMessages::CreateMessage(UPDATE, handle)
+                                   : ObjectMessages::CreateMessage(
+                                         RMC_CALL, uint16_t{1}, RMCContext::OneWay, master, handle);
+    message->AppendRaw(content.data(), content.size());
+    return message;
+  }
+  if (word == kTwin) handle.SetDOID(DOID{99});
+  Message datasets;
+  datasets.AppendRaw(content.data(), content.size());
+  auto message = ObjectMessages::CreateDOProtocolMessage();
+  DOProtocolClient::CreateDuplica_PrepareRequest(*message, handle, master,
+                                                 object.GetMasterVersion(), *datasets.GetBuffer());
+  return message;
+}
+
+void Hear(const Station& sender, Message& message) {
+  const Ref<Buffer> buffer = message.GetBuffer();
+  DOProtocol::EncodeBuffer(buffer.Get());
+  ObjDupProtocol::GetInstance()->Receive(sender.GetEndPoint(), buffer.Get());
+}
+
+/// Each is an object's index, a Word and its content. The channel is the first object.
+std::vector<std::string> SeedsAbout(const std::vector<DOHandle>& objects) {
+  std::vector<std::string> seeds;
+  const auto seed = [&](char object, Word word, const auto&... values) {
+    Message content;
+    AddValues(content, values...);
+    seeds.push_back(std::string{object, word} + FuzzSeed(content.GetPayload()));
+  };
+  for (char index = 0; index < std::ssize(objects); ++index) {
+    const RefTemplate<RootDO> object(objects[index]);
+    Message datasets;
+    object->GetDOClass()->SpecificAddDSToDiscoveryMessage(*object.Get(),
+                                                          *Station::GetLocalInstance(), datasets);
+    for (const Word word : {kRenewal, kTwin}) {
+      seeds.push_back(std::string{index, word} + FuzzSeed(datasets.GetPayload()));
+    }
+  }
+  const auto id = MethodIDGenerator::GetID;
+  Speak({1, 2});
+  seed(0, kUpdate, uint8_t{2}, Channel().GetMembers());
+  seed(0, kCall, id("HandleJoin"), DOHandle(104));
+  seed(0, kCall, id("GetAvailableStream"), kAnn);
+  seed(0, kCall, id("OpenLocalStream"), kStream, kAnn);
+  seed(0, kCall, id("HandleVoicePacket"), kStream, TheStream().GetOutgoingBuffer());
+  seed(0, kCall, id("ReclaimStream"), kAnn, kStream);
+  seed(0, kCall, id("CloseLocalStream"), kStream);
+  seed(0, kCall, id("ReleaseStream"), kStream);
+  seed(0, kCall, id("HandleLeave"), kAnn);
+  return seeds;
+}
+
+using VoiceFuzz = VoiceChannelTest;
+
+// Only the hearer runs meanwhile, and its clock stands still, so its master does not time out.
+TEST_F(VoiceFuzz, MessageOfTheMaster) {
+  FormChannel();
+  At(1).Run([master = HandleOf(At(0))] {
+    StationProcess::Allow("");
+    // Not its station, since it may say that it has gone.
+    std::vector<DOHandle> objects{g_hdoChannel};
+    for (const RootDO& object : SelectionIteratorTemplate<RootDO>()) {
+      const DOHandle handle = object.GetHandle();
+      if (object.GetMasterStation() == master && handle != master) objects.push_back(handle);
+    }
+    Fuzz(SeedsAbout(objects), [&](std::string_view input) {
+      if (input.size() < 2) return false;
+      const RefTemplate<RootDO> object(objects[static_cast<uint8_t>(input[0]) % objects.size()]);
+      const auto word = static_cast<Word>(static_cast<uint8_t>(input[1]) % kNumWords);
+      const Station* sender = Station::Find(master);
+      if (!object || !sender) return false;
+      Hear(*sender, *MessageAbout(*object.Get(), word, input.substr(2)));
+      Dispatch();
+
+      return true;
+    });
   });
 }
 

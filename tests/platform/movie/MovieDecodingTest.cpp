@@ -9,6 +9,8 @@
 #include "platform/movie/MovieAudio.h"
 #include "platform/movie/MoviePlayback.h"
 #include "platform/movie/MovieSource.h"
+#include "support/fuzz/Fuzz.h"
+#include "support/fuzz/OggPages.h"
 
 namespace platform {
 namespace {
@@ -94,6 +96,28 @@ TEST_F(MovieDecodingTest, NoticesDamageAnywhere) {
     EXPECT_TRUE(damaged) << "in byte " << at;
     mBytes[at] ^= 0x40;
   }
+}
+
+using MovieFuzz = MovieDecodingTest;
+
+TEST_F(MovieFuzz, PictureAndSound) {
+  std::vector<uint8_t> shown;
+  Fuzz({FuzzSeed(mBytes)}, [&](std::string_view file) {
+    mBytes = FuzzBytes(Resealed(file));
+    Mixer mixer;
+    mixer.SetPump({});
+    const auto playback = MoviePlayback::Open(*this, &mixer, true);
+    for (int poll = 0; playback && poll < 4; ++poll) {
+      if (playback->Poll() == MoviePlayback::Progress::kDamaged) return false;
+      const MovieVideo::Picture picture = playback->Video().GetPicture();
+      for (const auto& plane : {picture.luma, picture.chromaBlue, picture.chromaRed}) {
+        shown.assign(plane.rows.begin(), plane.rows.end());
+      }
+      mixer.Poll();
+      Clock::Step(Clock::kNanosPerSecond * 2 / 5);
+    }
+    return playback != nullptr;
+  });
 }
 
 }  // namespace

@@ -46,12 +46,10 @@ std::string MakeCorpus(const std::vector<std::string>& seeds) {
 void Fuzz(const std::vector<std::string>& seeds, const FuzzedReader& read) {
   const std::string corpus = MakeCorpus(seeds);
   const char* replayed = std::getenv("DUVI_FUZZ_INPUT");
-  std::vector<std::string> options{"fuzz",
-                                   "-max_total_time=60",
-                                   "-timeout=20",
-                                   "-print_final_stats=1",
-                                   "-artifact_prefix=" + corpus + '-',
-                                   replayed ? replayed : corpus};
+  std::vector<std::string> options{
+      "fuzz", "-max_total_time=60", "-timeout=20", "-print_final_stats=1",
+      // A reader that keeps state may pass over a seed the first time.
+      "-keep_seed=1", "-artifact_prefix=" + corpus + '-', replayed ? replayed : corpus};
   std::vector<char*> arguments;
   for (std::string& option : options) arguments.push_back(option.data());
   int argc = static_cast<int>(arguments.size());

@@ -23,6 +23,7 @@ Bytes Wire(std::string_view spelling) {
 }
 
 void TappedBackEnd::Receive(Dideze::EndPoint* connection, Dideze::Buffer* message) {
+  if (standIn) return standIn(connection, message);
   const std::span<const uint8_t> bytes = message->GetContent();
   const uint8_t protocolID = bytes[4] & 0x7F;
   if (protocolID < 102 || protocolID > 107) return BackEndServer::Receive(connection, message);

@@ -26,6 +26,8 @@ class TappedBackEnd : public Dideze::BackEndServer {
   bool silent = false;
   /// While set, every answer is a success with these bytes, from the method id on.
   std::optional<Bytes> answer;
+  /// While set, it gets the requests of all protocols in the back end's place.
+  std::function<void(Dideze::EndPoint*, Dideze::Buffer*)> standIn;
 
  private:
   void Receive(Dideze::EndPoint* connection, Dideze::Buffer* message) override;
