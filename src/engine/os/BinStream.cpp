@@ -21,7 +21,12 @@ void BinStream::Seek(int offset, SeekType from) {
   const int64_t origin = from == kSeekBegin ? 0 : from == kSeekCur ? Tell() : Size();
   const int64_t position = origin + offset;
   if (position < 0 || position > Size() || !SeekImpl(static_cast<int>(position))) {
-    SetFailed(MakeString("cannot seek to byte %d", position));
+    return SetFailed(MakeString("cannot seek to byte %d", position));
+  }
+  // What is skipped was scrambled too, and the scrambler must pass over it.
+  if (mScrambler && from == kSeekCur && offset > 0) {
+    std::vector<uint8_t> skipped(offset);
+    Scramble(skipped.data(), offset);
   }
 }
 

@@ -28,8 +28,7 @@ BinStream& operator<<(BinStream& out, const VtGuid& guid) {
 }
 
 BinStream& operator>>(BinStream& in, VtGuid& guid) {
-  // Read rather than skipped, since a seek would put a scrambled save out of step.
-  [[maybe_unused]] const auto revision = in.Get<int32_t>();
+  in.SkipRevision();
   for (uint32_t& chunk : guid.mChunks) in >> chunk;
   return in;
 }

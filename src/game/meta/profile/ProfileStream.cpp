@@ -71,9 +71,8 @@ void Profile::LoadCharsAndBands(BinStream& in, int version) {
 
 void Profile::LoadProgress(BinStream& in, int version) {
   in >> mLessons;
-  // Retired fields are read rather than skipped, since a seek would upset the scrambling.
-  for (int i = 0; version <= 6 && i < 4; ++i) in.Get<int32_t>();
-  if (version <= 9) in.Get<int16_t>();
+  if (version <= 6) in.Skip(4 * sizeof(int32_t));
+  if (version <= 9) in.Skip(2);
   in >> mSoloResults;
   if (version >= 1) LoadEach(in, [&] { mBeats.push_back({in.Get<Symbol>(), in.Get<int32_t>()}); });
   if (version >= 3) LoadEach(in, [&] { mModifiers.insert(in.Get<Symbol>()); });

@@ -94,6 +94,18 @@ TEST(BufFile, ReadsNoFurtherThanItsBlock) {
   EXPECT_EQ(file.Tell(), 0);
 }
 
+TEST(MemStream, ScrambledBytesCanBeSkipped) {
+  MemStream stream;
+  stream.EnableWriteEncryption(7);
+  stream << int32_t{1} << int32_t{2};
+  stream.DisableEncryption();
+
+  stream.Seek(0);
+  stream.EnableReadEncryption();
+  stream.Skip(sizeof(int32_t));
+  EXPECT_EQ(stream.Get<int32_t>(), 2);
+}
+
 TEST(MemStream, OverwritesGrowsAndCompacts) {
   MemStream stream;
   stream << uint16_t{0x0102} << uint8_t{3};
