@@ -6,7 +6,7 @@
 
 #include "engine/obj/ObjPtr.h"
 #include "engine/ui/list/ListProvider.h"
-#include "game/net/messages/NetMessage.h"
+#include "game/net/messages/GameMessages.h"
 
 class User;
 
@@ -72,7 +72,7 @@ class SessionPlayersProvider : public PlayersProvider {
 };
 
 /// Sends a machine's players out of the session, by the event "disband".
-struct KickPlayerMsg : NetMessage {
+struct KickPlayerMsg : MemberMessage {
   NET_MESSAGE(KickPlayerMsg)
   void Dispatch() override;
 };

@@ -42,7 +42,16 @@ void RegisterGameMessages() {
       LocalSongsMsg, SharedSongsMsg, LocalBattlesMsg, SharedBattlesMsg>();
 }
 
+bool MemberMessage::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->HasPlayerOn(machine);
+}
+
 // Playing
+
+// The last deeds of a player who leaves may arrive after the host's word of it.
+bool PlayerGameplayMsg::IsAllowedFrom(uint32_t machine) const {
+  return !TheNetSession->HasPlayer(player) || TheNetSession->IsPlayerOf(player, machine);
+}
 
 void PlayerGameplayMsg::Dispatch() {
   if (!TheDuviUserMgr->GetDuviUser(player)) return;

@@ -11,11 +11,17 @@
 /// For GameInit.
 void RegisterGameMessages();
 
+/// A request that any machine with a player in the session may make, and no stranger.
+struct MemberMessage : NetMessage {
+  bool IsAllowedFrom(uint32_t machine) const override;
+};
+
 /// Something that a player has done. The script object "net_gameplay_delegator" knows the opcodes.
 struct PlayerGameplayMsg : NetMessage {
   NET_MESSAGE(PlayerGameplayMsg, AsByte(player), AsByte(opcode), arg1, arg2, arg3)
   PlayerGameplayMsg(int player, int opcode, int arg1 = 0, int arg2 = 0, int arg3 = 0)
       : player(player), opcode(opcode), arg1(arg1), arg2(arg2), arg3(arg3) {}
+  bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 
   int player = 0;
@@ -25,12 +31,12 @@ struct PlayerGameplayMsg : NetMessage {
   int arg3 = 0;
 };
 
-struct RestartGameMsg : NetMessage {
+struct RestartGameMsg : MemberMessage {
   NET_MESSAGE(RestartGameMsg)
   void Dispatch() override;
 };
 
-struct LoadAllCharsMsg : NetMessage {
+struct LoadAllCharsMsg : MemberMessage {
   NET_MESSAGE(LoadAllCharsMsg)
   void Dispatch() override;
 };
@@ -50,7 +56,7 @@ struct PlayerStatsMsg : NetMessage {
   int score = 0;
 };
 
-struct SetPlayerTrackTypeMsg : NetMessage {
+struct SetPlayerTrackTypeMsg : MemberMessage {
   NET_MESSAGE(SetPlayerTrackTypeMsg, player, trackType)
   SetPlayerTrackTypeMsg(int player, Symbol trackType) : player(player), trackType(trackType) {}
   void Dispatch() override;
@@ -59,7 +65,7 @@ struct SetPlayerTrackTypeMsg : NetMessage {
   Symbol trackType;
 };
 
-struct SetPlayerDifficultyMsg : NetMessage {
+struct SetPlayerDifficultyMsg : MemberMessage {
   NET_MESSAGE(SetPlayerDifficultyMsg, player, difficulty)
   SetPlayerDifficultyMsg(int player, Symbol difficulty) : player(player), difficulty(difficulty) {}
   void Dispatch() override;
@@ -68,7 +74,7 @@ struct SetPlayerDifficultyMsg : NetMessage {
   Symbol difficulty;
 };
 
-struct ReassignPlayerTrackTypeMsg : NetMessage {
+struct ReassignPlayerTrackTypeMsg : MemberMessage {
   NET_MESSAGE(ReassignPlayerTrackTypeMsg, player, trackType)
   ReassignPlayerTrackTypeMsg(int player, int trackType) : player(player), trackType(trackType) {}
   void Dispatch() override;
@@ -77,7 +83,7 @@ struct ReassignPlayerTrackTypeMsg : NetMessage {
   int trackType = 0;
 };
 
-struct H2HSetTrackTypesMsg : NetMessage {
+struct H2HSetTrackTypesMsg : MemberMessage {
   NET_MESSAGE(H2HSetTrackTypesMsg)
   void Dispatch() override;
 };

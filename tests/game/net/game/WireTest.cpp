@@ -133,6 +133,16 @@ TEST_F(WireTest, OnlyTheLeaderSharesListsAndEachMachineSpeaksForItsOwnPlayers) {
   EXPECT_FALSE(IsDropped(kOtherPeer, SharedBattlesMsg({}, {})));
 }
 
+TEST_F(WireTest, NobodyPlaysForAnotherMachineAndStrangersAskInVain) {
+  EXPECT_TRUE(IsDropped(kPeer, PlayerGameplayMsg(0, 1)));
+  EXPECT_TRUE(IsDropped(kOtherPeer, PlayerGameplayMsg(1, 1)));
+
+  constexpr uint32_t kStranger = 999;
+  EXPECT_TRUE(IsDropped(kStranger, RestartGameMsg()));
+  EXPECT_TRUE(IsDropped(kStranger, SetPlayerDifficultyMsg(0, "easy")));
+  EXPECT_FALSE(IsDropped(kPeer, SetPlayerDifficultyMsg(0, "easy")));
+}
+
 TEST_F(WireTest, APartIsSetOnlyForAPlayerAndATypeThatExist) {
   Receive(kPeer, SetPlayerTrackTypeMsg(0, "bass"));
   Receive(kPeer, SetPlayerTrackTypeMsg(4, "drum"));
