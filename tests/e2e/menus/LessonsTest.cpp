@@ -5,6 +5,7 @@
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
+#include "game/meta/profile/Profile.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/songs/SongDB.h"
@@ -320,6 +321,7 @@ TEST_F(DrumTrainer, EveryPatternCanBeMastered) {
   }
   Press(Leader(), {kPadRed});
   EXPECT_EQ(Screen(), "main_screen");
+  EXPECT_TRUE(Owner().IsBeatComplete("beat_rock", 0));
 }
 
 TEST_F(DrumTrainer, APatternGoesOnWithoutItsDrummerAndPastTheSongsEnd) {
