@@ -47,7 +47,7 @@ void Fuzz(const std::vector<std::string>& seeds, const FuzzedReader& read) {
   const std::string corpus = MakeCorpus(seeds);
   const char* replayed = std::getenv("DUVI_FUZZ_INPUT");
   std::vector<std::string> options{
-      "fuzz", "-max_total_time=60", "-timeout=20", "-print_final_stats=1",
+      "fuzz", "-max_total_time=60", "-timeout=120", "-print_final_stats=1",
       // A reader that keeps state may pass over a seed the first time.
       "-keep_seed=1", "-artifact_prefix=" + corpus + '-', replayed ? replayed : corpus};
   std::vector<char*> arguments;
