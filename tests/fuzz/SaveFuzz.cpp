@@ -3,11 +3,11 @@
 #include "e2e/harness/AppTest.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/system/SystemConfig.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/characters/TourCharLocal.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/meta/save/SaveImage.h"
-#include "game/songs/ContentMgr.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/songs/ContentMgr.h"
+#include "game/band/tour/TourDuvi.h"
+#include "game/menus/save/SaveImage.h"
 #include "support/fuzz/Fuzz.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/os/stream/MemStream.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/TextStream.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataRestricted.h"
 #include "support/EngineTest.h"
 #include "support/fuzz/Fuzz.h"
 

@@ -4,7 +4,7 @@
 #include "engine/os/InitStack.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/synth/Synth.h"
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataMacro.h"
 #include "engine/ui/UIManager.h"
 #include "engine/world/WorldInit.h"
 #include "game/hud/init/DuviInit.h"

@@ -1,8 +1,8 @@
 #include "support/EngineTest.h"
 
 #include "engine/os/System.h"
-#include "engine/system/DataFile.h"
 #include "engine/system/TextStream.h"
+#include "engine/system/data/DataFile.h"
 #include "platform/machine/Clock.h"
 
 using platform::Clock;

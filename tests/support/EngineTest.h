@@ -6,7 +6,7 @@
 #include <ostream>
 #include <string_view>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 #include "support/TempFolder.h"
 #include "support/WarningWatch.h"
 

@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 #include "mkdisc/scene/FieldValues.h"
 
 namespace mkdisc {

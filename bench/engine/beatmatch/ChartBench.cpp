@@ -12,8 +12,8 @@
 #include "engine/beatmatch/matcher/BeatMatcher.h"
 #include "engine/os/InitStack.h"
 #include "engine/os/System.h"
-#include "engine/system/DataFile.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFile.h"
 #include "support/chart/ChartBuilder.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/System.h"
-#include "engine/system/DataFile.h"
+#include "engine/system/data/DataFile.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/system/DataMacro.h"
 #include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataMacro.h"
 
 namespace {
 

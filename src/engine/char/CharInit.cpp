@@ -21,7 +21,7 @@
 #include "engine/char/skeleton/CharServoBone.h"
 #include "engine/char/skeleton/Character.h"
 #include "engine/char/skeleton/Waypoint.h"
-#include "engine/system/DataFunc.h"
+#include "engine/system/data/DataFunc.h"
 
 void CharInit() {
   Vtn::Object::Register<Character, CharServoBone, CharFaceServo, Waypoint>();

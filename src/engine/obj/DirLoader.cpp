@@ -5,9 +5,9 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/file/File.h"
 #include "engine/os/stream/BufStream.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
 #include "engine/system/ScopedValue.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

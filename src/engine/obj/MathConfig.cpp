@@ -1,8 +1,8 @@
 #include "engine/obj/MathConfig.h"
 
 #include "engine/math/BSPTree.h"
-#include "engine/system/DataFunc.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFunc.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 /// A script message on its way from C++: (receiver name argument ...). Build a fresh one for each
 /// delivery, since a handler may send the same message again:

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 class BinStream;
 class ObjectDir;

@@ -10,9 +10,9 @@
 #include "engine/obj/ObjUtil.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/load/LoadMgr.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataRestricted.h"
 
 ObjectDir* ObjectDir::sMainDir = nullptr;
 

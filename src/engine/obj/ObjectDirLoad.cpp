@@ -6,8 +6,8 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/BinStream.h"
 #include "engine/os/MathStream.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/ScopedValue.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

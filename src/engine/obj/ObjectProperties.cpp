@@ -4,9 +4,9 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataRestricted.h"
 
 using Vtn::Object;
 

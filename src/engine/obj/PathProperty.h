@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/os/file/FilePath.h"
-#include "engine/system/DataConvert.h"
+#include "engine/system/data/DataConvert.h"
 
 /// As a property or an argument, a path is text, relative to FilePath::sRoot.
 template <>

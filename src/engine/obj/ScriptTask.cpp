@@ -5,8 +5,8 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/obj/TaskMgr.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFunc.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFunc.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "engine/math/Vector.h"
 #include "engine/obj/MathProperties.h"
 #include "engine/rnd/Rnd.h"
-#include "engine/system/DataArray.h"
 #include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/Timer.h"
+#include "engine/system/data/DataArray.h"
 
 namespace {
 

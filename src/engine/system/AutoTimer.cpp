@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/system/DataArray.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
+#include "engine/system/data/DataArray.h"
 
 constinit std::vector<BudgetTimer> AutoTimer::sTimers;
 

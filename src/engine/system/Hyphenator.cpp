@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/system/DataArray.h"
 #include "engine/system/String.h"
+#include "engine/system/data/DataArray.h"
 
 Hyphenator* TheHyphenator = nullptr;
 

@@ -6,10 +6,10 @@
 #include <cstdlib>
 #include <utility>
 
-#include "engine/system/DataFile.h"
 #include "engine/system/Debug.h"
 #include "engine/system/MakeString.h"
 #include "engine/system/Options.h"
+#include "engine/system/data/DataFile.h"
 
 Locale* TheLocale = nullptr;
 

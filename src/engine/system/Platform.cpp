@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 Symbol PlatformSymbol(Platform platform) {
   static constexpr std::array kNames{"", "ps2", "xbox", "pc", "ps3", "wii"};

@@ -1,9 +1,9 @@
 #include "engine/system/SystemConfig.h"
 
-#include "engine/system/DataFile.h"
-#include "engine/system/DataMacro.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataMacro.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 // The configuration: one tree of script data, read at start-up and owned here.
 

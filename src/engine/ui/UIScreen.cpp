@@ -4,8 +4,8 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/os/input/JoypadMsgs.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/ui/UIComponent.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"

@@ -1,9 +1,9 @@
 #include "game/play/GameInit.h"
 
+#include "game/band/songs/SongMgr.h"
 #include "game/net/messages/GameMessages.h"
 #include "game/play/session/CrowdAudio.h"
 #include "game/play/session/GamePanel.h"
-#include "game/songs/SongMgr.h"
 #include "game/track/panel/TrackPanel.h"
 
 void GameInit() {

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "game/hud/meters/TrackInstrument.h"
-#include "game/track/TrackConfig.h"
-#include "game/track/TrackInterface.h"
+#include "game/hud/track/TrackConfig.h"
+#include "game/hud/track/TrackInterface.h"
 
 class DuviUser;
 class GameplayOptions;

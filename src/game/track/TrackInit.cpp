@@ -1,6 +1,6 @@
 #include "game/track/TrackInit.h"
 
-#include "game/track/scene/TrackDir.h"
-#include "game/track/scene/TrackWidget.h"
+#include "game/hud/track/TrackDir.h"
+#include "game/hud/track/TrackWidget.h"
 
 void TrackInit() { Vtn::Object::Register<TrackDir, TrackWidget>(); }

@@ -1,8 +1,8 @@
 #include "e2e/menus/MenuTest.h"
-#include "game/meta/bands/Tour.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/characters/TourCharLocal.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include "engine/world/camera/CamShot.h"
 #include "engine/world/camera/CameraManager.h"
 #include "engine/world/venue/WorldDir.h"
-#include "game/meta/characters/CharCache.h"
-#include "game/meta/characters/TourCharLocal.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/play/users/DuviUserMgr.h"
+#include "game/band/characters/CharCache.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/users/DuviUserMgr.h"
 
 namespace {
 

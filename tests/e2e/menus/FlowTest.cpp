@@ -1,7 +1,7 @@
 #include "e2e/menus/MenuTest.h"
-#include "game/meta/profile/GameplayOptions.h"
+#include "game/band/profile/GameplayOptions.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
-#include "game/play/users/DuviUserMgr.h"
 #include "platform/input/VirtualDevice.h"
 
 namespace {

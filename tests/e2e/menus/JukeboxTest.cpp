@@ -1,6 +1,6 @@
 #include "e2e/menus/MenuTest.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
-#include "game/play/users/DuviUserMgr.h"
 
 namespace {
 

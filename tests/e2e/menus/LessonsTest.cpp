@@ -5,10 +5,10 @@
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
-#include "game/meta/profile/Profile.h"
+#include "game/band/profile/Profile.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 
 namespace {
 

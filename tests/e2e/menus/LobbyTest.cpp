@@ -1,9 +1,9 @@
 #include "e2e/menus/MenuTest.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/ui/UIManager.h"
-#include "game/net/matchmaking/MatchmakingScreen.h"
-#include "game/net/matchmaking/MatchmakingSlot.h"
-#include "game/play/users/DuviUser.h"
+#include "game/band/users/DuviUser.h"
+#include "game/menus/lobby/MatchmakingScreen.h"
+#include "game/menus/lobby/MatchmakingSlot.h"
 
 namespace {
 

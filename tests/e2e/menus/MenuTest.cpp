@@ -5,8 +5,8 @@
 #include "engine/ui/UIPanel.h"
 #include "engine/ui/UIScreen.h"
 #include "engine/ui/widgets/UILabel.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/play/users/DuviUserMgr.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "platform/input/VirtualDevice.h"
 
 namespace {

@@ -5,10 +5,10 @@
 
 #include "e2e/menus/MenuTest.h"
 #include "engine/ui/UIManager.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/play/player/Player.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/users/DuviUserMgr.h"
 #include "middleware/support/StationProcess.h"
 #include "support/backend/BackEndProcess.h"
 #include "support/backend/OwnPorts.h"

@@ -11,7 +11,7 @@
 #include "engine/synth/SynthWii.h"
 #include "engine/synth/sequence/Sfx.h"
 #include "engine/system/SystemConfig.h"
-#include "game/meta/panels/MoviePanel.h"
+#include "game/menus/panels/MoviePanel.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"

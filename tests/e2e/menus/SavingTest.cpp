@@ -1,7 +1,7 @@
 #include "e2e/menus/MenuTest.h"
 #include "engine/system/Locale.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/meta/save/SaveScreen.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/menus/save/SaveScreen.h"
 #include "platform/machine/Storage.h"
 
 namespace {

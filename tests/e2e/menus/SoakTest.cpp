@@ -1,9 +1,9 @@
 #include <malloc.h>
 
 #include "e2e/menus/MenuTest.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
-#include "game/play/users/DuviUserMgr.h"
 #include "platform/machine/Clock.h"
 
 namespace {

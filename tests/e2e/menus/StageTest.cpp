@@ -6,10 +6,10 @@
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/os/file/FileCache.h"
 #include "engine/world/venue/WorldDir.h"
-#include "game/meta/characters/CharCache.h"
-#include "game/meta/characters/PrefabChar.h"
-#include "game/meta/characters/TourCharRemote.h"
-#include "game/play/users/DuviUserMgr.h"
+#include "game/band/characters/CharCache.h"
+#include "game/band/characters/PrefabChar.h"
+#include "game/band/characters/TourCharRemote.h"
+#include "game/band/users/DuviUserMgr.h"
 
 namespace {
 

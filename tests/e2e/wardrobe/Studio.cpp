@@ -5,8 +5,8 @@
 #include "engine/rnd/Rnd.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndEnviron.h"
-#include "game/meta/characters/CharCache.h"
-#include "game/meta/characters/PrefabChar.h"
+#include "game/band/characters/CharCache.h"
+#include "game/band/characters/PrefabChar.h"
 #include "support/scene/SceneFixture.h"
 
 Studio::Studio() {

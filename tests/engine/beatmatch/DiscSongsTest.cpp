@@ -8,8 +8,8 @@
 #include "engine/os/input/Joypad.h"
 #include "engine/os/input/PadLayout.h"
 #include "engine/os/input/VirtualPad.h"
-#include "engine/system/DataFile.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFile.h"
 
 namespace {
 

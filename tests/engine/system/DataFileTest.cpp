@@ -2,12 +2,12 @@
 #include "engine/os/load/LoadMgr.h"
 #include "engine/os/stream/BufStream.h"
 #include "engine/os/stream/MemStream.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataLoader.h"
-#include "engine/system/DataMacro.h"
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataLoader.h"
+#include "engine/system/data/DataMacro.h"
 
 namespace {
 

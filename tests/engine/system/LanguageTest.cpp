@@ -1,9 +1,9 @@
 #include "ScriptTest.h"
 #include "engine/obj/ObjectDir.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataFunc.h"
-#include "engine/system/DataRestricted.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataFunc.h"
+#include "engine/system/data/DataRestricted.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "engine/system/DataFile.h"
+#include "engine/system/data/DataFile.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/play/SmallSongTest.h"
 

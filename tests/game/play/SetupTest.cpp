@@ -1,10 +1,10 @@
 #include "engine/os/stream/MemStream.h"
+#include "game/band/characters/PrefabChar.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/hud/meters/TrackInstrument.h"
-#include "game/meta/characters/PrefabChar.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/setup/GameMode.h"
-#include "game/play/users/DuviUserMgr.h"
 #include "support/play/PlayTest.h"
 
 namespace {

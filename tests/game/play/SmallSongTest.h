@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/math/SongPos.h"
-#include "game/play/band/Duvi.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"

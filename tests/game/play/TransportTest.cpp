@@ -1,7 +1,7 @@
+#include "game/band/songs/SongMgr.h"
+#include "game/hud/SongClock.h"
 #include "game/play/SmallSongTest.h"
-#include "game/play/SongClock.h"
 #include "game/play/session/ClockSmoother.h"
-#include "game/songs/SongMgr.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "game/play/band/Duvi.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "support/play/PlayTest.h"
 
 namespace {

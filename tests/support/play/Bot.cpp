@@ -1,9 +1,9 @@
 #include "support/play/Bot.h"
 
 #include "engine/math/SongTime.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/play/player/Player.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "support/audio/Singer.h"
 
 namespace {

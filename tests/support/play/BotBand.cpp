@@ -7,12 +7,12 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/system/Debug.h"
 #include "engine/ui/UIManager.h"
-#include "game/meta/shell/MetaPerformer.h"
-#include "game/net/lobby/SessionMgr.h"
+#include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/setup/MetaPerformer.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
-#include "game/play/setup/GameMode.h"
 #include "support/EngineTest.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "engine/os/System.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/text/BlockFont.h"
-#include "engine/system/DataFunc.h"
+#include "engine/system/data/DataFunc.h"
 #include "engine/ui/UIPanel.h"
 
 namespace {

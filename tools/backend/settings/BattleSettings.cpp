@@ -3,7 +3,7 @@
 #include "backend/BackEndServer.h"
 #include "backend/services/BattlesService.h"
 #include "backend/services/EntitiesService.h"
-#include "engine/system/DataConvert.h"
+#include "engine/system/data/DataConvert.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
-#include "engine/system/DataContext.h"
 #include "engine/system/ScopedValue.h"
+#include "engine/system/data/DataContext.h"
 
 namespace mkdisc {
 namespace {

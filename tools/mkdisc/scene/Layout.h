@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 namespace mkdisc {
 

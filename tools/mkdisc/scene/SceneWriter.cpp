@@ -3,7 +3,7 @@
 #include <set>
 
 #include "engine/os/file/Path.h"
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataMacro.h"
 #include "engine/system/script/DataReader.h"
 #include "mkdisc/scene/Expand.h"
 #include "mkdisc/scene/RecordWriter.h"

@@ -6,7 +6,7 @@
 #include <array>
 #include <vector>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 namespace mkdisc {
 

@@ -1,9 +1,9 @@
 #include "mkdisc/song/SongConverters.h"
 
 #include "engine/os/file/Path.h"
-#include "engine/system/DataFile.h"
 #include "engine/system/Locale.h"
 #include "engine/system/TextStream.h"
+#include "engine/system/data/DataFile.h"
 #include "mkdisc/Converter.h"
 #include "mkdisc/audio/MoggWriter.h"
 #include "mkdisc/song/ChartWriter.h"

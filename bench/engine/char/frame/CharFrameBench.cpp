@@ -7,11 +7,11 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/load/LoadMgr.h"
 #include "engine/rnd/Rnd.h"
-#include "engine/system/DataMacro.h"
 #include "engine/system/Debug.h"
 #include "engine/system/ScopedValue.h"
-#include "game/meta/characters/CharCache.h"
-#include "game/meta/characters/PrefabChar.h"
+#include "engine/system/data/DataMacro.h"
+#include "game/band/characters/CharCache.h"
+#include "game/band/characters/PrefabChar.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/char/outfit/OutfitLoader.h"
 #include "engine/os/load/LoadMgr.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
-#include "game/meta/characters/CharCache.h"
-#include "game/meta/characters/PrefabChar.h"
+#include "engine/system/data/DataContext.h"
+#include "game/band/characters/CharCache.h"
+#include "game/band/characters/PrefabChar.h"
 #include "platform/machine/Clock.h"
 #include "support/TempFolder.h"
 

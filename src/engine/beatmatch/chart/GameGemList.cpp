@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/beatmatch/chart/SongData.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 int GameGemList::NumGemsBefore(float ms) const {
   return static_cast<int>(std::ranges::lower_bound(mGems, ms, {}, &GameGem::ms) - mGems.begin());

@@ -13,7 +13,7 @@
 #include "engine/math/BeatMap.h"
 #include "engine/math/MeasureMap.h"
 #include "engine/math/TempoMap.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 class BeatMatcher;
 class MidiReceiver;

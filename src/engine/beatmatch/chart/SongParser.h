@@ -8,7 +8,7 @@
 #include "engine/beatmatch/chart/MidiReceiver.h"
 #include "engine/beatmatch/chart/SongParserSink.h"
 #include "engine/beatmatch/chart/VocalNote.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 class BinStream;
 

@@ -5,8 +5,8 @@
 #include "engine/beatmatch/matcher/Playback.h"
 #include "engine/math/Scalar.h"
 #include "engine/os/load/LoadMgr.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataContext.h"
 
 /// Lends the chart the load manager's time. It is destroyed when the work is done.
 class BeatMaster::BeatMasterLoader : public Loader {

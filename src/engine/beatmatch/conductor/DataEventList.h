@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 /// A script message that lasts from one beat to another.
 struct DataEvent {

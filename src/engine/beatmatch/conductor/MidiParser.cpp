@@ -11,7 +11,7 @@
 #include "engine/obj/PropertyTable.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/Rnd.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "engine/beatmatch/chart/SongData.h"
 #include "engine/math/SongTime.h"
 #include "engine/obj/ObjectDir.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataRestricted.h"
 
 MidiParserMgr* TheMidiParserMgr = nullptr;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 enum DrumSample : int {
   kSampleKick,

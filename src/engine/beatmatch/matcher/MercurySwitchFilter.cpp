@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/math/SongTime.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "engine/beatmatch/matcher/BeatMatchControllerSink.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataRestricted.h"
 
 BeatMatchOutput* TheBeatMatchOutput = nullptr;
 Playback* TheBeatMatchPlayback = nullptr;

@@ -6,8 +6,8 @@
 
 #include <map>
 
-#include "engine/system/DataArray.h"
 #include "engine/system/LogFile.h"
+#include "engine/system/data/DataArray.h"
 
 class BeatMatchControllerSink;
 

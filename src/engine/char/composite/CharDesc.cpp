@@ -6,9 +6,9 @@
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/char/outfit/OutfitLoader.h"
 #include "engine/obj/MessageTable.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataRestricted.h"
 
 namespace {
 

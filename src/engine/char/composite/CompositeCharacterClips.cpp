@@ -8,9 +8,9 @@
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/char/outfit/OutfitLoader.h"
 #include "engine/char/skeleton/Waypoint.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataMacro.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataMacro.h"
 
 namespace {
 

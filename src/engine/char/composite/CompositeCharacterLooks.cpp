@@ -12,11 +12,11 @@
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/texture/RndTex.h"
 #include "engine/rnd/texture/RndTexRenderer.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataMacro.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataMacro.h"
+#include "engine/system/data/DataRestricted.h"
 
 namespace {
 

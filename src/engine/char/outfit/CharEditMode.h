@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 /// Whether characters keep what it takes to change their shape and colours. The screens that dress
 /// them set $char.edit_mode.

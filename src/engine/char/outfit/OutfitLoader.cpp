@@ -9,8 +9,8 @@
 #include "engine/os/BinStream.h"
 #include "engine/os/file/File.h"
 #include "engine/rnd/scene/RndDrawable.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

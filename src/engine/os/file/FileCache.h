@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/os/file/FilePath.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 class File;
 class FileLoader;

@@ -7,8 +7,8 @@
 #include "engine/os/input/JoypadClient.h"
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/os/input/PadDevices.h"
-#include "engine/system/DataFunc.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFunc.h"
 
 namespace {
 

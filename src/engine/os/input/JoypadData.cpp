@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/system/DataArray.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataArray.h"
 
 namespace {
 

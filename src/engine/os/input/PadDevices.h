@@ -6,7 +6,7 @@
 
 #include "engine/os/input/PadLayout.h"
 #include "engine/os/input/VirtualPad.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 #include "platform/input/InputDevices.h"
 
 /// Makes a pad of each of the machine's controllers, and one of its keyboard. The input layer owns

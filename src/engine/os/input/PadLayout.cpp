@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 using platform::Control;
 

@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "engine/os/load/FileLoader.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFunc.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFunc.h"
+#include "engine/system/data/DataRestricted.h"
 #include "platform/machine/Clock.h"
 
 using platform::Clock;

@@ -5,7 +5,7 @@
 #include "engine/obj/ObjUtil.h"
 #include "engine/rnd/anim/TypedPropKeys.h"
 #include "engine/rnd/scene/RndTransformable.h"
-#include "engine/system/DataRestricted.h"
+#include "engine/system/data/DataRestricted.h"
 
 namespace {
 

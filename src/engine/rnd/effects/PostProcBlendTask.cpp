@@ -4,8 +4,8 @@
 
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/effects/RndPostProc.h"
-#include "engine/system/DataFunc.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataFunc.h"
 
 namespace {
 

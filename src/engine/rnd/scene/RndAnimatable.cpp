@@ -8,8 +8,8 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/BinStream.h"
 #include "engine/rnd/scene/AnimTask.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "engine/obj/ObjDirItr.h"
 #include "engine/os/MathStream.h"
 #include "engine/rnd/scene/RndLight.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

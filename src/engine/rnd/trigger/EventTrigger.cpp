@@ -9,11 +9,11 @@
 #include "engine/obj/PropertyTable.h"
 #include "engine/rnd/scene/RndDrawable.h"
 #include "engine/rnd/trigger/TriggerSound.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFunc.h"
 #include "engine/system/Debug.h"
 #include "engine/system/ScopedValue.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFunc.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "engine/synth/stream/SlipTrack.h"
 
 #include "engine/synth/stream/Stream.h"
-#include "engine/system/DataArray.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataArray.h"
 
 SlipTrack::SlipTrack(Stream* stream, int channel) : mChannels{channel} { Init(stream); }
 

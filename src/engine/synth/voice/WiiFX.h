@@ -3,7 +3,7 @@
 #include <array>
 
 #include "engine/synth/FXCore.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 #include "platform/audio/AudioFormat.h"
 
 namespace platform {

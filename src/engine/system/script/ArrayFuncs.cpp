@@ -5,8 +5,8 @@
 #include <list>
 
 #include "engine/math/Rand.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFile.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFile.h"
 #include "engine/system/script/Builtins.h"
 #include "engine/system/script/DataRun.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/system/DataFunc.h"
+#include "engine/system/data/DataFunc.h"
 
 // The functions of the language itself, a file for each topic. docs/scripting.md describes them.
 

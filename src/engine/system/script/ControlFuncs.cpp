@@ -1,7 +1,7 @@
 // Variables, conditions and loops.
 
 #include "engine/obj/Object.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/system/script/Builtins.h"
 #include "engine/system/script/DataRun.h"
 

@@ -4,7 +4,7 @@
 
 #include "engine/obj/Object.h"
 #include "engine/os/BinStream.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/system/script/DataRun.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // Running commands and scripts.
 
 #include "engine/obj/Object.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFunc.h"
 #include "engine/system/Debug.h"
 #include "engine/system/TextStream.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFunc.h"
 #include "engine/system/script/DataRun.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <charconv>
 
 #include "engine/obj/Object.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/TextStream.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/system/script/DataLexer.h"
 #include "engine/system/script/DataRun.h"
 

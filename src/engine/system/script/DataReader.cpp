@@ -2,7 +2,7 @@
 
 #include "engine/os/file/File.h"
 #include "engine/os/file/Path.h"
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataMacro.h"
 #include "engine/system/script/DataRun.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/system/DataFile.h"
+#include "engine/system/data/DataFile.h"
 #include "engine/system/script/DataLexer.h"
 
 /// Builds arrays from script text and carries out its directives. Lives for one reading.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 // The interpreter's inner state, shared by the files that implement the language.
 

@@ -1,7 +1,7 @@
 // Functions and objects that scripts define.
 
 #include "engine/obj/ObjectDir.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/system/script/Builtins.h"
 #include "engine/system/script/DataRun.h"
 

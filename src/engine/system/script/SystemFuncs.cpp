@@ -1,14 +1,14 @@
 // Reports, configuration, options and files.
 
 #include "engine/os/file/File.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataMacro.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/Timer.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataMacro.h"
+#include "engine/system/data/DataRestricted.h"
 #include "engine/system/script/Builtins.h"
 #include "engine/system/script/DataRun.h"
 

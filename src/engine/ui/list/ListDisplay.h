@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/math/Geometry.h"
-#include "engine/system/DataArray.h"
+#include "engine/system/data/DataArray.h"
 
 class ListElement;
 class ListState;

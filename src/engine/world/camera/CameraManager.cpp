@@ -6,7 +6,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjDirItr.h"
 #include "engine/obj/TaskMgr.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/world/camera/CamShot.h"
 #include "engine/world/camera/DOFProc.h"
 #include "engine/world/camera/FreeCamera.h"

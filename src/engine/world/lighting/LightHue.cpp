@@ -10,7 +10,7 @@
 #include "engine/os/load/LoadMgr.h"
 #include "engine/os/stream/BufStream.h"
 #include "engine/rnd/texture/RndBitmap.h"
-#include "engine/system/DataRestricted.h"
+#include "engine/system/data/DataRestricted.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/wii/WiiPostProc.h"
 #include "engine/system/AutoTimer.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "engine/ui/UIManager.h"
 #include "engine/world/camera/CamShot.h"
 #include "engine/world/camera/CameraManager.h"

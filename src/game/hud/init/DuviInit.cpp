@@ -1,13 +1,14 @@
 #include "game/hud/init/DuviInit.h"
 
 #include "engine/char/composite/CompositeCharacter.h"
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataMacro.h"
 #include "game/hud/camera/DuviCamShot.h"
 #include "game/hud/gauges/DuviLeadMeter.h"
 #include "game/hud/gauges/DuviMeshLauncher.h"
 #include "game/hud/gauges/DuviScoreDisplay.h"
 #include "game/hud/gauges/DuviStarMeter.h"
 #include "game/hud/gauges/DuviStreakDisplay.h"
+#include "game/hud/lane/VocalTrackDir.h"
 #include "game/hud/loading/LoadingPanelDir.h"
 #include "game/hud/meters/CrowdMeterIcon.h"
 #include "game/hud/meters/DuviCrowdMeter.h"
@@ -15,11 +16,10 @@
 #include "game/hud/meters/EndingBonus.h"
 #include "game/hud/meters/Scoreboard.h"
 #include "game/hud/meters/StreakMeter.h"
+#include "game/hud/panel/H2HTrackPanelDir.h"
+#include "game/hud/panel/TrackPanelDir.h"
+#include "game/hud/track/GemTrackDir.h"
 #include "game/hud/widgets/WidgetsInit.h"
-#include "game/track/panel/H2HTrackPanelDir.h"
-#include "game/track/panel/TrackPanelDir.h"
-#include "game/track/scene/GemTrackDir.h"
-#include "game/vocals/lane/VocalTrackDir.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/texture/RndTex.h"
 #include "engine/rnd/texture/RndTexRenderer.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

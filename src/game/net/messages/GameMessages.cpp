@@ -2,20 +2,20 @@
 
 #include "engine/obj/ObjectDir.h"
 #include "engine/system/Debug.h"
-#include "game/meta/bands/Tour.h"
-#include "game/net/FrontEnd.h"
+#include "game/band/session/FrontEnd.h"
+#include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/songs/SongMgr.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/users/DuviUser.h"
+#include "game/band/users/DuviUserMgr.h"
+#include "game/menus/lobby/SongSyncPanel.h"
 #include "game/net/Net.h"
-#include "game/net/lobby/SessionMgr.h"
-#include "game/net/matchmaking/SongSyncPanel.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/GamePanel.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/users/DuviUser.h"
-#include "game/play/users/DuviUserMgr.h"
-#include "game/songs/SongMgr.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "engine/os/stream/BufStream.h"
-#include "engine/system/DataArray.h"
-#include "engine/system/DataFunc.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Timer.h"
+#include "engine/system/data/DataArray.h"
+#include "engine/system/data/DataFunc.h"
 #include "game/net/messages/NetMessageFactory.h"
 
 NetMessenger* TheNetMessenger = nullptr;

@@ -1,9 +1,9 @@
 #include "game/net/peer/MiddlewareHost.h"
 
-#include "engine/system/DataConvert.h"
 #include "engine/system/Memory.h"
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataConvert.h"
 #include "game/net/peer/Declarations.h"
 #include "game/net/peer/MessageBroker.h"
 #include "middleware/base/MemoryManager.h"

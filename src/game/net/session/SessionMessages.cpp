@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/os/user/User.h"
-#include "engine/system/DataRestricted.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/TextStream.h"
+#include "engine/system/data/DataRestricted.h"
 #include "game/net/Net.h"
 #include "game/net/NetGameData.h"
 #include "game/net/messages/NetMessageFactory.h"

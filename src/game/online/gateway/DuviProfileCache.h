@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "game/meta/bands/RemoteDuviData.h"
+#include "game/band/tour/RemoteDuviData.h"
 
 /// The last few bands that were fetched from the online service. The gateway owns it. A profile
 /// that it hands out lasts as long as it does, but may come to hold another band.

@@ -4,9 +4,9 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/characters/TourCharLocal.h"
-#include "game/meta/profile/Profile.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/Profile.h"
+#include "game/band/tour/TourDuvi.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
 EntityUploader* TheEntityUploader = nullptr;

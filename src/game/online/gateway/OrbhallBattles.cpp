@@ -4,9 +4,9 @@
 
 #include "engine/os/user/OnlineService.h"
 #include "game/net/server/Server.h"
-#include "game/online/battles/records/DaziLists.h"
-#include "game/online/battles/records/DaziRecords.h"
 #include "game/online/gateway/OrbhallClients.h"
+#include "game/online/records/DaziLists.h"
+#include "game/online/records/DaziRecords.h"
 
 namespace {
 

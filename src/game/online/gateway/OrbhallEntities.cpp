@@ -1,12 +1,12 @@
 // The gateway's requests about characters, bands and their owners.
 
 #include "engine/os/stream/MemStream.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/characters/TourCharLocal.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/TourDuvi.h"
 #include "game/online/gateway/DuviProfileCache.h"
 #include "game/online/gateway/OrbhallClients.h"
-#include "game/online/leaderboards/PresenceResultList.h"
+#include "game/online/records/PresenceResultList.h"
 
 /// Makes the service's verdict the code of the completion message.
 class OrbhallGateway::IdUpdater : public Updatable {

@@ -2,7 +2,7 @@
 
 #include "engine/os/user/PlatformMgr.h"
 #include "game/online/gateway/OrbhallClients.h"
-#include "game/online/leaderboards/LeaderboardResultList.h"
+#include "game/online/records/LeaderboardResultList.h"
 
 namespace {
 

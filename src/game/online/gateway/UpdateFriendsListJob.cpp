@@ -3,7 +3,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/PlatformMsgs.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
 namespace {

@@ -4,13 +4,13 @@
 #include "engine/beatmatch/conductor/MasterAudio.h"
 #include "engine/beatmatch/matcher/BeatMatcher.h"
 #include "engine/math/SongTime.h"
-#include "game/play/SongClock.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/SongClock.h"
+#include "game/hud/track/DuviTrack.h"
+#include "game/hud/track/GemTrackDir.h"
 #include "game/play/gems/GemPlayer.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/gems/GemTrack.h"
-#include "game/track/scene/DuviTrack.h"
-#include "game/track/scene/GemTrackDir.h"
 
 namespace {
 

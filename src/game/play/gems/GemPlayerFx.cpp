@@ -4,12 +4,12 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/synth/sequence/FxSendKinds.h"
 #include "engine/synth/stream/Stream.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/users/DuviUser.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/gems/GuitarFx.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/setup/GameMode.h"
-#include "game/play/users/DuviUser.h"
 #include "game/track/gems/GemTrack.h"
 
 namespace {

@@ -5,12 +5,12 @@
 #include "engine/math/SongTime.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/SystemConfig.h"
-#include "game/meta/training/trainer/DrumTrainerPanel.h"
-#include "game/play/band/Duvi.h"
+#include "game/hud/track/GemTrackDir.h"
+#include "game/menus/training/trainer/DrumTrainerPanel.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/gems/GemTrack.h"
-#include "game/track/scene/GemTrackDir.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "engine/beatmatch/matcher/BeatMatchController.h"
 #include "engine/beatmatch/matcher/BeatMatcher.h"
 #include "engine/obj/MessageTable.h"
-#include "engine/system/DataContext.h"
-#include "game/meta/shell/MetaPerformer.h"
-#include "game/play/band/Duvi.h"
+#include "engine/system/data/DataContext.h"
+#include "game/band/setup/MetaPerformer.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/track/gems/GemTrack.h"
 

@@ -3,14 +3,14 @@
 #include "engine/beatmatch/conductor/BeatMaster.h"
 #include "engine/math/SongTime.h"
 #include "engine/world/venue/WorldDir.h"
-#include "game/play/band/Duvi.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
+#include "game/hud/track/DuviTrack.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/panel/TrackPanel.h"
-#include "game/track/panel/TrackPanelDirBase.h"
-#include "game/track/scene/DuviTrack.h"
 
 namespace {
 

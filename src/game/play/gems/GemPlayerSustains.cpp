@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "game/play/band/CommonPhraseCapturer.h"
+#include "game/band/setup/GameMode.h"
+#include "game/play/ensemble/CommonPhraseCapturer.h"
 #include "game/play/gems/GemPlayer.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/gems/GemTrack.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/beatmatch/chart/GameGem.h"
-#include "game/play/scoring/Scoring.h"
+#include "game/band/setup/Scoring.h"
 
 HeldNote::HeldNote(TrackType type, int gemIndex, const GameGem& gem)
     : mGemIndex(gemIndex),

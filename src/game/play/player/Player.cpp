@@ -3,15 +3,15 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/system/SystemConfig.h"
+#include "game/band/setup/GameMode.h"
 #include "game/hud/meters/DuviPowerMeter.h"
+#include "game/hud/track/DuviTrack.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/band/Duvi.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/Track.h"
-#include "game/track/scene/DuviTrack.h"
 
 Player::Params::Params(TrackType type) {
   const DataArray* crowd = SystemConfig("scoring", "crowd");

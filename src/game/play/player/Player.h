@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/obj/MsgSource.h"
-#include "game/play/player/PersistentData.h"
+#include "game/band/setup/PersistentData.h"
 #include "game/play/player/PlayerBehavior.h"
 #include "game/play/scoring/Performer.h"
 

@@ -3,14 +3,14 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/synth/Synth.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/setup/MetaPerformer.h"
 #include "game/hud/meters/DuviPowerMeter.h"
-#include "game/meta/shell/MetaPerformer.h"
-#include "game/play/band/Duvi.h"
+#include "game/hud/track/DuviTrack.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/player/Player.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/Track.h"
-#include "game/track/scene/DuviTrack.h"
 
 namespace {
 

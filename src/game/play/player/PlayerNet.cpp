@@ -3,7 +3,7 @@
 #include "engine/obj/MessageTable.h"
 #include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/band/CommonPhraseCapturer.h"
+#include "game/play/ensemble/CommonPhraseCapturer.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 

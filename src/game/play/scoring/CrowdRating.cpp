@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "game/meta/shell/MetaPerformer.h"
-#include "game/play/scoring/Scoring.h"
+#include "game/band/setup/MetaPerformer.h"
+#include "game/band/setup/Scoring.h"
 
 CrowdRating::CrowdRating(const DuviUser* user, Difficulty difficulty) {
   const DataArray* config = TheScoring->GetCrowdConfig(difficulty, user);

@@ -6,11 +6,11 @@
 #include "engine/beatmatch/chart/SongData.h"
 #include "engine/math/SongTime.h"
 #include "engine/system/SystemConfig.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/setup/Scoring.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/PlayerBehavior.h"
-#include "game/play/scoring/Scoring.h"
-#include "game/play/setup/GameMode.h"
-#include "game/play/users/DuviUserMgr.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 
 namespace {
 

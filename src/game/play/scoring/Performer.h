@@ -2,8 +2,8 @@
 
 #include "engine/math/SongPos.h"
 #include "engine/obj/Object.h"
+#include "game/band/setup/Scoring.h"
 #include "game/play/scoring/CrowdRating.h"
-#include "game/play/scoring/Scoring.h"
 #include "game/play/scoring/Stats.h"
 
 class Duvi;

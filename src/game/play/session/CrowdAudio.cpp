@@ -8,11 +8,11 @@
 #include "engine/synth/sequence/Sequence.h"
 #include "engine/synth/voice/SampleInst.h"
 #include "engine/synth/voice/SynthSample.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/SystemConfig.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "engine/system/data/DataContext.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/GameMode.h"
 #include "game/play/session/GamePanel.h"
-#include "game/play/setup/GameMode.h"
 
 namespace {
 

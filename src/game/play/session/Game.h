@@ -7,10 +7,10 @@
 #include "engine/math/SongPos.h"
 #include "engine/obj/Object.h"
 #include "engine/system/Timer.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/play/scoring/CrowdRating.h"
 #include "game/play/session/GameResult.h"
 #include "game/play/session/TugOfWar.h"
-#include "game/play/users/DuviUserMgr.h"
 
 class BeatMaster;
 class Duvi;

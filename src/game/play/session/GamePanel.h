@@ -5,12 +5,12 @@
 #include "engine/obj/MsgSource.h"
 #include "engine/obj/ObjDirPtr.h"
 #include "engine/system/AutoTimer.h"
-#include "game/meta/shell/HeldButtonPanel.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/Scoring.h"
+#include "game/menus/shell/HeldButtonPanel.h"
 #include "game/play/scoring/CrowdRating.h"
-#include "game/play/scoring/Scoring.h"
 #include "game/play/session/ClockSmoother.h"
 #include "game/play/session/GameResult.h"
-#include "game/play/setup/GameConfig.h"
 
 class CrowdAudio;
 class Game;

@@ -4,13 +4,13 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/TaskMgr.h"
-#include "game/meta/shell/MetaPerformer.h"
-#include "game/play/ScriptLoop.h"
-#include "game/play/band/Duvi.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/setup/MetaPerformer.h"
+#include "game/band/users/ScriptLoop.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 
 bool Game::IsTugOfWar() const { return TheGameMode->Rules().maxDelta && NumBands() == 2; }
 

@@ -9,14 +9,14 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/wii/WiiRnd.h"
 #include "engine/synth/Synth.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/meta/shell/MetaPerformer.h"
-#include "game/play/SongClock.h"
-#include "game/play/band/Duvi.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/setup/MetaPerformer.h"
+#include "game/hud/SongClock.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
-#include "game/play/setup/GameMode.h"
 
 void Game::Poll() {
   if (!HandleWait()) return;

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "engine/math/SongTime.h"
+#include "game/hud/track/TrackDir.h"
+#include "game/hud/track/TrackWidget.h"
 #include "game/track/gems/GemManager.h"
 #include "game/track/gems/Tail.h"
-#include "game/track/scene/TrackDir.h"
-#include "game/track/scene/TrackWidget.h"
 
 Gem::Gem(const GemManager& manager, const GameGem& note, uint8_t slots, float start, float end,
          bool hopo)

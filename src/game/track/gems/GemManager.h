@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "game/track/TrackConfig.h"
+#include "game/hud/track/TrackConfig.h"
 #include "game/track/gems/Gem.h"
 #include "game/track/gems/GemRepTemplate.h"
 #include "game/track/gems/NowBar.h"

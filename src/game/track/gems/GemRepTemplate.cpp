@@ -9,7 +9,7 @@
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
-#include "game/track/scene/TrackDir.h"
+#include "game/hud/track/TrackDir.h"
 
 namespace {
 

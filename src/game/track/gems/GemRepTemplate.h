@@ -7,7 +7,7 @@
 
 #include "engine/obj/ObjPtr.h"
 #include "engine/rnd/mesh/MeshGeometry.h"
-#include "game/track/TrackConfig.h"
+#include "game/hud/track/TrackConfig.h"
 
 class RndMat;
 class RndMesh;

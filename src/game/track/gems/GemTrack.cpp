@@ -7,15 +7,15 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/system/Debug.h"
-#include "game/meta/profile/GameplayOptions.h"
-#include "game/play/SongClock.h"
+#include "game/band/profile/GameplayOptions.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/users/DuviUser.h"
+#include "game/hud/SongClock.h"
+#include "game/hud/track/GemTrackDir.h"
+#include "game/hud/track/TrackWidget.h"
 #include "game/play/player/Player.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/users/DuviUser.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/gems/GemManager.h"
-#include "game/track/scene/GemTrackDir.h"
-#include "game/track/scene/TrackWidget.h"
 
 GemTrack::GemTrack(int player, Symbol type) : Track(player, type) {}
 

@@ -4,15 +4,15 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/trigger/EventTrigger.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/track/GemTrackDir.h"
+#include "game/hud/track/SceneEvents.h"
+#include "game/hud/track/TrackWidget.h"
 #include "game/play/player/Player.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/gems/GemManager.h"
 #include "game/track/gems/GemTrack.h"
-#include "game/track/scene/GemTrackDir.h"
-#include "game/track/scene/SceneEvents.h"
-#include "game/track/scene/TrackWidget.h"
 
 namespace {
 

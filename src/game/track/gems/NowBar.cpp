@@ -4,7 +4,7 @@
 #include "engine/obj/Message.h"
 #include "engine/rnd/particles/RndParticleSys.h"
 #include "engine/rnd/scene/RndDir.h"
-#include "game/track/TrackConfig.h"
+#include "game/hud/track/TrackConfig.h"
 
 namespace {
 

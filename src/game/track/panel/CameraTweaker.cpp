@@ -6,8 +6,8 @@
 #include "engine/obj/ObjUtil.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/system/Debug.h"
-#include "game/play/users/DuviUserMgr.h"
-#include "game/track/panel/TrackPanelDirBase.h"
+#include "game/band/users/DuviUserMgr.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
 
 namespace {
 

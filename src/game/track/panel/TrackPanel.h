@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "game/hud/panel/TrackPanelInterface.h"
 #include "game/track/panel/CameraTweaker.h"
 #include "game/track/panel/ScoreTrend.h"
-#include "game/track/panel/TrackPanelInterface.h"
 
 class EndingBonus;
 class Player;

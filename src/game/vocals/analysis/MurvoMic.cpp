@@ -8,8 +8,8 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/Mic.h"
 #include "engine/synth/stream/WaveFile.h"
-#include "engine/system/DataContext.h"
 #include "engine/system/Debug.h"
+#include "engine/system/data/DataContext.h"
 #include "game/vocals/analysis/VocalEvaluator.h"
 #include "platform/machine/Storage.h"
 

@@ -6,7 +6,7 @@
 #include "engine/math/SongTime.h"
 #include "engine/rnd/mesh/RndLine.h"
 #include "engine/rnd/text/RndText.h"
-#include "game/vocals/lane/LaneSettings.h"
+#include "game/hud/lane/LaneSettings.h"
 
 String Lyric::Spell(std::string_view syllable, bool scrolling) {
   String text(syllable);

@@ -8,11 +8,11 @@
 #include <vector>
 
 #include "engine/obj/ObjPtr.h"
-#include "game/meta/profile/GameplayOptions.h"
+#include "game/band/profile/GameplayOptions.h"
+#include "game/hud/lane/VocalTrackDir.h"
 #include "game/track/Track.h"
 #include "game/vocals/lane/Lyric.h"
 #include "game/vocals/lane/TambourineGemPool.h"
-#include "game/vocals/lane/VocalTrackDir.h"
 
 class RndMesh;
 class VocalPlayer;

@@ -8,7 +8,7 @@
 #include "engine/synth/mic/MicWii.h"
 #include "engine/synth/sequence/FxSend.h"
 #include "engine/synth/voice/WiiFX.h"
-#include "game/track/scene/SceneEvents.h"
+#include "game/hud/track/SceneEvents.h"
 
 namespace {
 

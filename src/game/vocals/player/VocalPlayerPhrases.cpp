@@ -6,11 +6,11 @@
 
 #include "engine/beatmatch/chart/VocalNoteList.h"
 #include "engine/obj/Message.h"
-#include "game/play/band/CommonPhraseCapturer.h"
-#include "game/play/setup/GameMode.h"
-#include "game/songs/SongDB.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/lane/VocalTrackDir.h"
+#include "game/play/ensemble/CommonPhraseCapturer.h"
+#include "game/play/song/SongDB.h"
 #include "game/vocals/lane/VocalTrack.h"
-#include "game/vocals/lane/VocalTrackDir.h"
 #include "game/vocals/player/VocalPlayer.h"
 
 namespace {

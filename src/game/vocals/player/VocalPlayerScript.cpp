@@ -7,11 +7,11 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/os/input/JoypadMsgs.h"
-#include "game/meta/profile/ProfileMgr.h"
-#include "game/play/SongClock.h"
-#include "game/play/band/Duvi.h"
-#include "game/play/setup/GameMode.h"
-#include "game/vocals/lane/VocalTrackDir.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/SongClock.h"
+#include "game/hud/lane/VocalTrackDir.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/vocals/player/VocalPlayer.h"
 
 namespace {

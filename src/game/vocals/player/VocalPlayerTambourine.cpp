@@ -9,10 +9,10 @@
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sequence.h"
-#include "game/play/setup/GameMode.h"
-#include "game/track/panel/TrackPanelDirBase.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/lane/VocalTrackDir.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
 #include "game/vocals/lane/VocalTrack.h"
-#include "game/vocals/lane/VocalTrackDir.h"
 #include "game/vocals/player/VocalPlayer.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "game/vocals/player/VocalRules.h"
 
-#include "engine/system/DataConvert.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataConvert.h"
 
 namespace {
 

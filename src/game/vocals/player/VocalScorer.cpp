@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/system/DataConvert.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataConvert.h"
 #include "game/vocals/player/VocalRules.h"
 
 namespace {

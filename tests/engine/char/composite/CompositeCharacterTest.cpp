@@ -4,8 +4,8 @@
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/texture/RndTex.h"
-#include "engine/system/DataFile.h"
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataMacro.h"
 #include "support/scene/RecordAt.h"
 
 namespace {

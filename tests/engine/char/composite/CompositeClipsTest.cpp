@@ -2,7 +2,7 @@
 #include "engine/char/composite/DressingTest.h"
 #include "engine/char/skeleton/CharServoBone.h"
 #include "engine/obj/TaskMgr.h"
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataMacro.h"
 
 namespace {
 

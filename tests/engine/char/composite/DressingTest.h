@@ -4,7 +4,7 @@
 #include "engine/char/composite/CompositeCharacter.h"
 #include "engine/char/outfit/OutfitConfig.h"
 #include "engine/char/outfit/OutfitLoader.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "support/rnd/RndTest.h"
 
 /// The characters' classes, and a body in "body.vesk".

@@ -1,6 +1,6 @@
 #include "DirTest.h"
 #include "engine/obj/MergeDirs.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

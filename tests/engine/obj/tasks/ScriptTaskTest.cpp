@@ -1,9 +1,9 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/obj/ScriptTask.h"
 #include "engine/obj/TaskMgr.h"
-#include "engine/system/DataContext.h"
-#include "engine/system/DataFunc.h"
-#include "engine/system/DataRestricted.h"
+#include "engine/system/data/DataContext.h"
+#include "engine/system/data/DataFunc.h"
+#include "engine/system/data/DataRestricted.h"
 #include "support/EngineTest.h"
 
 using testing::ElementsAre;

@@ -4,7 +4,7 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/rnd/trigger/TriggerSound.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

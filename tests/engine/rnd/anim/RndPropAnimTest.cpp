@@ -1,7 +1,7 @@
 #include "AnimTest.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/rnd/anim/RndPropAnim.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 
 namespace {
 

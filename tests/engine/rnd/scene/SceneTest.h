@@ -7,7 +7,7 @@
 #include "engine/rnd/scene/RndDir.h"
 #include "engine/rnd/scene/RndEnviron.h"
 #include "engine/rnd/scene/RndUtl.h"
-#include "engine/system/DataContext.h"
+#include "engine/system/data/DataContext.h"
 #include "support/rnd/RndTest.h"
 
 /// Draws, animates and polls by noting that it did. A segment along y hits it at its sphere's

@@ -1,5 +1,5 @@
 #include "game/hud/camera/DuviCamShot.h"
-#include "game/meta/training/PracticeBackgroundPanel.h"
+#include "game/menus/training/PracticeBackgroundPanel.h"
 #include "support/world/WorldTest.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/system/DataMacro.h"
+#include "engine/system/data/DataMacro.h"
 #include "engine/ui/UIManager.h"
 #include "game/hud/init/DuviInit.h"
-#include "game/track/scene/TrackSceneTest.h"
+#include "game/hud/track/TrackSceneTest.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -1,12 +1,12 @@
 #include "engine/os/user/PlatformMgr.h"
+#include "game/band/session/Matchmaker.h"
+#include "game/band/session/SessionMgr.h"
+#include "game/band/users/DuviUser.h"
 #include "game/net/Net.h"
 #include "game/net/game/NetGameTest.h"
-#include "game/net/lobby/Matchmaker.h"
-#include "game/net/lobby/SessionMgr.h"
 #include "game/net/search/NetSearchResult.h"
 #include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/users/DuviUser.h"
 
 using testing::ElementsAre;
 

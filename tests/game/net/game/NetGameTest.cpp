@@ -3,13 +3,13 @@
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
+#include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/users/DuviUser.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/net/Net.h"
-#include "game/net/lobby/SessionMgr.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
-#include "game/play/setup/GameConfig.h"
-#include "game/play/users/DuviUser.h"
-#include "game/play/users/DuviUserMgr.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
+#include "game/band/session/SessionMgr.h"
+#include "game/menus/sync/ComponentMessages.h"
+#include "game/menus/sync/LockMessages.h"
+#include "game/menus/sync/NetSync.h"
+#include "game/menus/sync/ScreenMessages.h"
 #include "game/net/game/NetGameTest.h"
-#include "game/net/lobby/SessionMgr.h"
 #include "game/net/session/NetSession.h"
-#include "game/net/sync/ComponentMessages.h"
-#include "game/net/sync/LockMessages.h"
-#include "game/net/sync/NetSync.h"
-#include "game/net/sync/ScreenMessages.h"
 
 using testing::ElementsAre;
 

@@ -1,4 +1,4 @@
-#include "engine/system/DataFunc.h"
+#include "engine/system/data/DataFunc.h"
 #include "game/net/peer/DidezeSession.h"
 #include "game/net/session/SessionTest.h"
 #include "game/net/sync/SyncMessages.h"

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "backend/BackEndServer.h"
-#include "engine/system/DataConvert.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataConvert.h"
 #include "game/net/Net.h"
 #include "game/net/server/Server.h"
 #include "middleware/core/Scheduler.h"

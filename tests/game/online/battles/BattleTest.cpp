@@ -1,7 +1,7 @@
 #include "game/online/battles/BattleTest.h"
 
-#include "game/meta/bands/Tour.h"
-#include "game/meta/bands/TourDuvi.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
 
 void BattleTest::SetUp() {
   ServiceTest::SetUp();

@@ -3,12 +3,12 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/ui/widgets/UILabel.h"
-#include "game/meta/bands/Tour.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
+#include "game/menus/battles/DaziChallengeLoader.h"
+#include "game/menus/battles/panel/DaziPanel.h"
 #include "game/online/battles/BattleTest.h"
-#include "game/online/battles/DaziChallengeLoader.h"
-#include "game/online/battles/panel/DaziPanel.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include "engine/os/stream/MemStream.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/TourDuvi.h"
 #include "game/net/Net.h"
 #include "game/net/server/Server.h"
 #include "game/online/battles/BattleTest.h"
-#include "game/online/battles/records/DaziLists.h"
-#include "game/online/battles/records/DaziRecords.h"
 #include "game/online/gateway/OrbhallGateway.h"
+#include "game/online/records/DaziLists.h"
+#include "game/online/records/DaziRecords.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "game/meta/bands/TourDuvi.h"
+#include "game/band/songs/SongMgr.h"
+#include "game/band/tour/TourDuvi.h"
+#include "game/menus/battles/news/DaziNewsItem.h"
+#include "game/menus/battles/panel/DaziProviders.h"
+#include "game/menus/battles/rules/DaziTexts.h"
 #include "game/online/battles/BattleTest.h"
-#include "game/online/battles/news/DaziNewsItem.h"
-#include "game/online/battles/panel/DaziProviders.h"
-#include "game/online/battles/records/DaziRecords.h"
-#include "game/online/battles/rules/DaziTexts.h"
-#include "game/songs/SongMgr.h"
+#include "game/online/records/DaziRecords.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "backend/services/EntitiesService.h"
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/characters/TourCharLocal.h"
-#include "game/meta/profile/Profile.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/Profile.h"
+#include "game/band/tour/TourDuvi.h"
 #include "game/online/gateway/EntityUploader.h"
 #include "game/online/service/ServiceTest.h"
 

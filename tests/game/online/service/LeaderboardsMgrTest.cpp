@@ -1,6 +1,6 @@
 #include "backend/services/ScoresService.h"
-#include "game/meta/profile/Profile.h"
-#include "game/online/leaderboards/LeaderboardsMgr.h"
+#include "game/band/profile/Profile.h"
+#include "game/menus/leaderboards/LeaderboardsMgr.h"
 #include "game/online/service/ServiceTest.h"
 
 namespace {

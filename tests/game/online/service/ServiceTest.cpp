@@ -1,7 +1,7 @@
 #include "game/online/service/ServiceTest.h"
 
-#include "game/meta/bands/TourDuvi.h"
-#include "game/meta/profile/ProfileMgr.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/TourDuvi.h"
 #include "support/backend/OwnPorts.h"
 
 Bytes Wire(std::string_view spelling) {

@@ -2,7 +2,7 @@
 
 #include "SongPanelTest.h"
 #include "engine/system/Locale.h"
-#include "game/play/band/Duvi.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/session/GamePanel.h"
 
 namespace {

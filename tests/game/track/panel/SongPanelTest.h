@@ -4,10 +4,10 @@
 #include "engine/rnd/text/RndText.h"
 #include "engine/system/Debug.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/track/panel/TrackPanel.h"
-#include "game/track/panel/TrackPanelDirBase.h"
 #include "support/play/PlayTest.h"
 
 /// The game's own track panel, in one of the disc's songs.

@@ -1,7 +1,7 @@
 #include "SongPanelTest.h"
 #include "game/hud/meters/EndingBonus.h"
+#include "game/hud/track/GemTrackDir.h"
 #include "game/track/Track.h"
-#include "game/track/scene/GemTrackDir.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndGroup.h"
-#include "game/meta/profile/GameplayOptions.h"
+#include "game/band/profile/GameplayOptions.h"
+#include "game/band/users/DuviUser.h"
+#include "game/hud/track/GemTrackDir.h"
+#include "game/hud/track/TrackWidget.h"
 #include "game/play/SmallSongTest.h"
-#include "game/play/users/DuviUser.h"
-#include "game/songs/SongDB.h"
+#include "game/play/song/SongDB.h"
 #include "game/track/gems/GemTrack.h"
-#include "game/track/scene/GemTrackDir.h"
-#include "game/track/scene/TrackWidget.h"
 
 namespace {
 

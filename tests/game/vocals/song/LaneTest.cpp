@@ -3,7 +3,7 @@
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/text/RndText.h"
 #include "engine/ui/widgets/UISlider.h"
-#include "game/play/users/DuviUser.h"
+#include "game/band/users/DuviUser.h"
 #include "game/vocals/lane/VocalTrack.h"
 
 namespace {

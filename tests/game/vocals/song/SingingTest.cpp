@@ -1,7 +1,7 @@
 #include <limits>
 
 #include "VocalSongTest.h"
-#include "game/play/setup/GameMode.h"
+#include "game/band/setup/GameMode.h"
 #include "support/audio/Singer.h"
 
 namespace {

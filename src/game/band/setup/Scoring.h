@@ -1,0 +1,104 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/beatmatch/TrackType.h"
+#include "engine/system/data/DataArray.h"
+
+class DuviUser;
+
+enum HitType : int { kHitPoor, kHitGood, kHitPerfect };
+
+/// What stars are measured against: who plays, and what they could score without multipliers.
+struct StarBasis {
+  int instruments = 0;  ///< A bit for each TrackType.
+  int basePoints = 0;
+  int bonusPoints = 0;
+};
+
+struct SoloAward {
+  int pointsPerGem = 0;
+  Symbol name;  ///< Empty below the lowest award.
+};
+
+/// The rules of the configuration's "scoring". It holds nothing of the song being played. The game
+/// panel owns it.
+class Scoring {
+ public:
+  struct StarPowerConfig {
+    float rechargeRate = 0;
+    float starPhrase = 0;
+    float commonPhrase = 0;
+    float fillBoost = 0;
+    float whammyRate = 0;  ///< Band energy for a beat of whammy.
+    float readyLevel = 0;
+    int multiplier = 0;
+    float crowdBoost = 0;
+  };
+  struct StreakItem {
+    int minStreak = 0;
+    float value = 0;
+  };
+  struct StreakList {
+    Symbol name;
+    std::vector<StreakItem> items;  ///< Ascending.
+  };
+
+  Scoring();
+  Scoring(const Scoring&) = delete;
+  ~Scoring();
+
+  int GetHeadPoints(TrackType type) const { return mPointsInfo[type].head; }
+  int GetTailPoints(TrackType type, int durationTicks) const;
+  HitType ClassifyHit(float errorMs) const;
+
+  /// The ladder of that name, else "default".
+  const StreakList* GetStreakMultList(Symbol type) const;
+  int GetStreakMult(int streak, Symbol type) const;
+  /// The way from the present step of the ladder to the next, 0 to 1.
+  float GetPartialStreakFraction(int streak, Symbol type) const;
+  int GetNotesPerMultiplier(Symbol type) const;
+
+  /// `user` may be null.
+  DataArray* GetCrowdConfig(Difficulty difficulty, const DuviUser* user) const;
+  // What a gem's weight with the crowd is multiplied by.
+  float GetSoloGemReward() const;
+  float GetSoloGemPenalty() const;
+  float GetUnisonReward() const { return mUnisonReward; }
+  float GetUnisonPenalty() const { return mUnisonPenalty; }
+
+  /// The row of star thresholds for a set of instruments, or null.
+  const DataArray* GetMultiplierThresholds(int instruments) const;
+  /// At least 1.
+  int GetNumStars(int score, const StarBasis& basis) const;
+  /// With `useDifficulty`, stars that the band's difficulty does not allow are out of reach.
+  float GetNumStarsFloat(int score, const StarBasis& basis, bool useDifficulty) const;
+  /// Leaves the bonus points out.
+  int GetScoreForStars(int stars, const StarBasis& basis) const;
+  Symbol GetStarRating(int stars) const;
+
+  SoloAward GetSoloAward(int percent, Symbol part) const;
+  const StarPowerConfig& GetStarPowerConfig() const { return mStarPowerConfig; }
+
+ private:
+  struct PointsInfo {
+    int head = 0;
+    int tail = 0;  ///< For a beat of sustain.
+  };
+
+  DataArray* mConfig = nullptr;
+  std::array<PointsInfo, kTrackNone + 1> mPointsInfo;  ///< No part earns no points.
+  int mGood = 0;                                       ///< ms
+  int mPerfect = 0;                                    ///< ms
+  std::vector<StreakList> mStreakMultLists;
+  std::vector<StreakList> mStreakEnergyLists;
+  StarPowerConfig mStarPowerConfig;
+  float mUnisonReward = 0;
+  float mUnisonPenalty = 0;
+};
+
+extern Scoring* TheScoring;
+
+/// The stars that `score` earns on the user's own part of the loaded song.
+int GetStarsForScore(int score, int userNum);

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/system/data/DataArray.h"
+#include "game/band/songs/ContentMgr.h"
+
+/// Makes the catalogue's own copy of one element of a file "songs.dta": completed from the
+/// configuration's "missing_song_data", and with paths that lead into `folder`. Gives null, and
+/// reports why, unless every key that the catalogue reads can be read.
+DataArrayPtr AdmitSongRecord(const DataNode& element, const DataArray* file,
+                             std::string_view folder, ContentLocT location);

@@ -1,0 +1,43 @@
+#include "game/menus/panels/GameTimePanel.h"
+
+#include "engine/math/SongTime.h"
+#include "engine/obj/TaskMgr.h"
+#include "engine/os/load/LoadMgr.h"
+#include "game/play/session/GamePanel.h"
+
+namespace {
+
+constexpr float kNarrowLoaderPeriodMs = 1;
+constexpr float kUsualLoaderPeriodMs = 10;
+
+}  // namespace
+
+void GameTimePanel::Load() {
+  UIPanel::Load();
+  TheLoadMgr->SetLoaderPeriod(kNarrowLoaderPeriodMs);
+}
+
+void GameTimePanel::Unload() {
+  UIPanel::Unload();
+  TheLoadMgr->SetLoaderPeriod(kUsualLoaderPeriodMs);
+  if (TheGamePanel) TheGamePanel->SetDrivesClock(true);
+}
+
+void GameTimePanel::Enter() {
+  UIPanel::Enter();
+  if (TheGamePanel) TheGamePanel->SetDrivesClock(false);
+  const float seconds = TheTaskMgr->DeltaSeconds();
+  mBeatsPerSecond = seconds == 0 ? 0 : TheTaskMgr->DeltaBeat() / seconds;
+  mFrameTimer.Restart();
+}
+
+void GameTimePanel::Poll() {
+  if (TheGamePanel && !TheGamePanel->DrivesClock()) AdvanceClock(mFrameTimer.Ms() / kMsPerSecond);
+  mFrameTimer.Restart();
+}
+
+void GameTimePanel::AdvanceClock(float seconds) const {
+  const float target = TheTaskMgr->VideoSeconds() + seconds;
+  TheTaskMgr->SetSecondsAndBeat(TheGamePanel->DeJitter(target * kMsPerSecond) / kMsPerSecond,
+                                TheTaskMgr->Beat() + mBeatsPerSecond * seconds, false);
+}

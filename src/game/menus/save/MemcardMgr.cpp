@@ -1,0 +1,134 @@
+#include "game/menus/save/MemcardMgr.h"
+
+#include <algorithm>
+
+#include "engine/obj/MessageTable.h"
+#include "engine/obj/ObjectDir.h"
+#include "engine/synth/SynthWii.h"
+#include "engine/ui/UIManager.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/menus/save/SaveImage.h"
+#include "game/menus/save/SaveThread.h"
+#include "platform/machine/Storage.h"
+
+MemcardMgr* TheMemcardMgr = nullptr;
+
+namespace {
+
+constexpr int kBannerFSBlocks = 3;
+constexpr int kBannerBytes = 47'776;
+constexpr std::string_view kBannerText = "Duvi\nSave Data\n";
+
+template <class Operation>
+void RunAndReport(Operation operation) {
+  if (TheWiiSynth) TheWiiSynth->PauseVoices(true);
+  const MCResult result = operation();
+  if (TheWiiSynth) TheWiiSynth->PauseVoices(false);
+  TheUI->Handle(MCResultMsg(result), false);
+}
+
+/// What keeps a save from writing a file that validated as `state`; success if nothing does.
+MCResult Obstacle(MCResult state, bool overwrite) {
+  if (state == kMCFileNotFound) return kMCSuccess;
+  if (state != kMCSuccess && state != kMCCorrupt) return state;
+  if (overwrite) return kMCSuccess;
+  return state == kMCSuccess ? kMCFileExists : kMCCorrupt;
+}
+
+int BlocksNeeded(bool withBanner) { return kGameFSBlocks + (withBanner ? kBannerFSBlocks : 0); }
+
+}  // namespace
+
+void MemcardMgr::Init() { TheMemcardMgr = new MemcardMgr; }
+
+void MemcardMgr::Terminate() { delete std::exchange(TheMemcardMgr, nullptr); }
+
+MemcardMgr::MemcardMgr() : mContainer(platform::UserFolder()) {
+  SetName("memcardmgr", ObjectDir::sMainDir);
+}
+
+DataNode MemcardMgr::Handle(DataArray* msg, bool warn) {
+  static const MessageTable<MemcardMgr> kMessages{
+      {"save_game", &MemcardMgr::OnSaveGame},
+      {"load_game", &MemcardMgr::OnLoadGame},
+      {"delete_saves", [](MemcardMgr&) {}},  // That is the file manager's business.
+      {"saveload_profile_complete", &MemcardMgr::SaveLoadProfileComplete},
+      {"saveload_all_complete", &MemcardMgr::SaveLoadAllComplete},
+      {"does_save_exist", &MemcardMgr::DoesSaveFileExist},
+      {"get_user_blocks", &MemcardMgr::GetFreeUserBlocks},
+      // The data folder is always there, whatever the machine shows or has plugged in.
+      {"ui_changed", [](MemcardMgr&) {}},
+      {"storage_changed", [](MemcardMgr&) {}},
+  };
+  return kMessages.Dispatch<MsgSource>(*this, msg, warn);
+}
+
+void MemcardMgr::OnSaveGame(bool overwrite) {
+  RunAndReport([&] { return SaveGame(overwrite); });
+}
+
+void MemcardMgr::OnLoadGame() {
+  RunAndReport([&] { return LoadGame(); });
+}
+
+MCResult MemcardMgr::SaveGame(bool overwrite) {
+  const MCResult banner = mContainer.ValidateFile(kBanFilename, kBannerBytes);
+  const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
+  const bool needsBanner = banner != kMCSuccess;
+
+  MCResult result = needsBanner ? Obstacle(banner, overwrite) : kMCSuccess;
+  if (result == kMCSuccess) result = Obstacle(save, overwrite);
+  if (result == kMCSuccess) result = mContainer.CheckContainerSpace(BlocksNeeded(needsBanner));
+  if (result == kMCSuccess) result = StreamSaveGame();
+  if (result == kMCSuccess && needsBanner) result = CreateBanner();
+  return result;
+}
+
+MCResult MemcardMgr::LoadGame() {
+  const MCResult banner = mContainer.ValidateFile(kBanFilename, kBannerBytes);
+  const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
+  if (save == kMCFileNotFound) {
+    // Better to hear now than after an evening's play that nothing can be saved.
+    const MCResult room = mContainer.CheckContainerSpace(BlocksNeeded(banner == kMCFileNotFound));
+    return room == kMCSuccess ? kMCFileNotFound : room;
+  }
+  if (save != kMCSuccess) return save;
+  if (banner != kMCSuccess && banner != kMCFileNotFound) return banner;
+  return StreamLoadGame();
+}
+
+MCResult MemcardMgr::StreamSaveGame() {
+  const std::vector<uint8_t> image = MakeSaveImage();
+  if (image.empty()) return kMCGeneralError;
+  const SaveThread drawing;
+  return mContainer.WriteFile(kSaveFilename, image);
+}
+
+MCResult MemcardMgr::StreamLoadGame() {
+  std::vector<uint8_t> image;
+  const MCResult result = [&] {
+    const SaveThread drawing;
+    return mContainer.ReadFile(kSaveFilename, image);
+  }();
+  return result == kMCSuccess ? ApplySaveImage(std::move(image)) : result;
+}
+
+MCResult MemcardMgr::CreateBanner() {
+  std::vector<uint8_t> banner(kBannerBytes);
+  std::copy(kBannerText.begin(), kBannerText.end(), banner.begin());
+  return mContainer.WriteFile(kBanFilename, banner);
+}
+
+bool MemcardMgr::DoesSaveFileExist() const {
+  return mContainer.ValidateFile(kSaveFilename, kSaveFileBytes) == kMCSuccess;
+}
+
+void MemcardMgr::SaveLoadProfileComplete(int userNum, ProfileSaveState state) {
+  TheProfileMgr->GetProfileFromPad(0)->SaveLoadComplete(state);
+  Export(SaveLoadProfileCompleteMsg(userNum));
+}
+
+void MemcardMgr::SaveLoadAllComplete() {
+  TheProfileMgr->ResyncAllBandsAndChars();
+  Export(SaveLoadAllCompleteMsg());
+}

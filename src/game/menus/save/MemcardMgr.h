@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/obj/MsgSource.h"
+#include "engine/os/save/MCContainer.h"
+#include "game/band/profile/ProfileSaveState.h"
+
+/// A save or a load has ended. It goes to the current screen.
+struct MCResultMsg : Message {
+  static constexpr char kType[] = "memcard_result";
+  using Message::Message;
+  explicit MCResultMsg(MCResult result) : Message(kType, result) {}
+
+  MCResult Result() const { return static_cast<MCResult>(Data()->Int(2)); }
+};
+
+/// The save screen has finished with the profile of that user, or of nobody for -1.
+struct SaveLoadProfileCompleteMsg : Message {
+  static constexpr char kType[] = "save_load_profile_complete_msg";
+  using Message::Message;
+  explicit SaveLoadProfileCompleteMsg(int userNum) : Message(kType, userNum) {}
+};
+
+struct SaveLoadAllCompleteMsg : Message {
+  static constexpr char kType[] = "save_load_all_complete_msg";
+  using Message::Message;
+  SaveLoadAllCompleteMsg() : Message(kType) {}
+};
+
+/// Writes the saved game to the user's data folder and reads it back; scripts know it as
+/// "memcardmgr". An operation ends within its call. While it waits for the disk, a second thread
+/// keeps the picture alive.
+class MemcardMgr : public MsgSource {
+ public:
+  static constexpr char kSaveFilename[] = "kstrova2.dat";
+  /// Says whose data the folder holds, to a person who comes across it.
+  static constexpr char kBanFilename[] = "banner.bin";
+
+  /// Makes TheMemcardMgr.
+  static void Init();
+  static void Terminate();
+
+  DataNode Handle(DataArray* msg, bool warn) override;
+
+  /// Without `overwrite`, files that are there already are left alone. A failure never costs the
+  /// earlier save.
+  MCResult SaveGame(bool overwrite);
+  MCResult LoadGame();
+  // The same with the sound paused. They send the result to the interface before they return.
+  void OnSaveGame(bool overwrite);
+  void OnLoadGame();
+
+  bool DoesSaveFileExist() const;
+  int GetFreeUserBlocks() const { return mContainer.GetContainerBlocks(); }
+
+  void SaveLoadProfileComplete(int userNum, ProfileSaveState state);
+  void SaveLoadAllComplete();
+
+ private:
+  MemcardMgr();
+
+  MCResult StreamSaveGame();
+  MCResult StreamLoadGame();
+  MCResult CreateBanner();
+
+  MCContainer mContainer;
+};
+
+extern MemcardMgr* TheMemcardMgr;

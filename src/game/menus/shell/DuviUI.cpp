@@ -1,0 +1,278 @@
+#include "game/menus/shell/DuviUI.h"
+
+#include "engine/obj/MessageTable.h"
+#include "engine/obj/ObjectDir.h"
+#include "engine/obj/PropertyTable.h"
+#include "engine/os/user/PlatformMgr.h"
+#include "engine/os/user/PlatformMsgs.h"
+#include "engine/system/ScopedValue.h"
+#include "engine/system/SystemConfig.h"
+#include "engine/ui/UIMsgs.h"
+#include "engine/ui/UIScreen.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
+#include "game/menus/overlays/ContentLoadingPanel.h"
+#include "game/menus/overlays/EventDialogPanel.h"
+#include "game/menus/overlays/HelpBarPanel.h"
+#include "game/menus/overlays/NetworkBusyPanel.h"
+#include "game/menus/overlays/PassiveMessagesPanel.h"
+#include "game/menus/shell/InputMgr.h"
+#include "game/menus/sync/NetSync.h"
+#include "game/net/Net.h"
+#include "game/net/search/SessionSearcher.h"
+#include "game/net/session/NetSession.h"
+#include "game/online/gateway/OrbhallGateway.h"
+#include "game/play/session/Game.h"
+
+DuviUI* TheDuviUI = nullptr;
+
+namespace {
+
+template <class Panel>
+Panel* FindOverlay(std::string_view name) {
+  Panel* panel = ObjectDir::sMainDir->Find<Panel>(name);
+  if (panel) panel->CheckIsLoaded();
+  return panel;
+}
+
+bool IsUpOrExiting(UIPanel* panel) { return panel && (panel->IsUp() || panel->Exiting()); }
+
+/// A screen that has no handler for the question has no objection.
+bool ScreenAgrees(UIScreen& screen, DataArray* question) {
+  const DataNode answer = screen.HandleType(question);
+  return answer.IsUnhandled() || answer.Bool();
+}
+
+}  // namespace
+
+void DuviUI::Init() { TheDuviUI = new DuviUI; }
+
+void DuviUI::Terminate() { delete std::exchange(TheDuviUI, nullptr); }
+
+DuviUI::DuviUI() {
+  SetName("duvi_ui", ObjectDir::sMainDir);
+  SetTypeDef(SystemConfig("ui", "duvi_ui"));
+  TheNetSession->AddSink(this, RemotePlayerLeftMsg::kType);
+  TheNetSession->AddSink(this, ProcessedJoinRequestMsg::kType);
+  TheNet->GetSearcher()->AddSink(this, "invite_accepted");
+  ThePlatformMgr->AddSink(this, ConnectionStatusChangedMsg::kType);
+  ThePlatformMgr->AddSink(this, DiskErrorMsg::kType);
+}
+
+DataNode DuviUI::Handle(DataArray* msg, bool warn) {
+  static const MessageTable<DuviUI> kMessages{
+      {"trigger_event",
+       [](DuviUI& self, Symbol event, std::optional<DataArrayPtr> init) {
+         self.TriggerEvent(event, init.value_or(nullptr));
+         return true;
+       }},
+      {"dismiss_event", &DuviUI::DismissEvent},
+      {"has_event", &DuviUI::HasEvent},
+      {"current_event", &DuviUI::CurrentEvent},
+      {"hide_event", &DuviUI::HideEvent},
+      {"trigger_disband_if_necessary",
+       [](DuviUI& self, bool leaderLeft) { self.TriggerDisbandIfNecessary(leaderLeft, false); }},
+      {"reset_disband", &DuviUI::ResetDisband},
+      {"content_file_read_failed", &DuviUI::OnContentFileReadFailed},
+      {UITransitionCompleteMsg::kType, &DuviUI::OnTransitionComplete},
+      {RemotePlayerLeftMsg::kType, &DuviUI::OnRemotePlayerLeft},
+      {ProcessedJoinRequestMsg::kType, [](DuviUI&) {}},
+      {"invite_accepted", &DuviUI::OnInviteAccepted},
+      {ConnectionStatusChangedMsg::kType, &DuviUI::OnConnectionStatusChanged},
+      {DiskErrorMsg::kType, &DuviUI::OnDiskError},
+  };
+  DataNode result = kMessages.Dispatch<Vtn::Object>(*this, msg, false);
+  if (result.IsUnhandled() && TheNetSync) result = TheNetSync->Handle(msg, false);
+  if (result.IsUnhandled() && TheInputMgr) result = TheInputMgr->Handle(msg, false);
+  if (result.IsUnhandled() && warn) ReportUnhandled(this, msg);
+  return result;
+}
+
+bool DuviUI::SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) {
+  static const PropertyTable<DuviUI> kProperties{
+      {"invite_accepted", &DuviUI::mInviteAccepted},
+      {"handle_remote_player_left", &DuviUI::mHandleRemotePlayerLeft},
+      {"last_disband_error", &DuviUI::mLastDisbandError},
+  };
+  return kProperties.Sync<Vtn::Object>(*this, value, path, index, op);
+}
+
+bool DuviUI::IsBlockingTransition() { return TheNetSync && TheNetSync->IsBlockingTransition(); }
+
+void DuviUI::InitPanels() {
+  if (std::exchange(mPanelsResolved, true)) return;
+  mFx = FindOverlay<UIPanel>("fx");
+  mHelpBar = FindOverlay<HelpBarPanel>("helpbar");
+  mEventDialog = FindOverlay<EventDialogPanel>("event_dialog_panel");
+  mNetworkBusy = FindOverlay<NetworkBusyPanel>("network_busy_panel");
+  mContentLoading = FindOverlay<ContentLoadingPanel>("content_loading_panel");
+  mPassiveMessages = FindOverlay<PassiveMessagesPanel>("passive_messages_panel");
+}
+
+HelpBarPanel* DuviUI::HelpBar() const { return mHelpBar; }
+
+EventDialogPanel* DuviUI::EventDialog() const { return mEventDialog; }
+
+void DuviUI::Poll() {
+  TheUI->Poll();
+  if (mHelpBar) mHelpBar->Poll();
+  if (mPassiveMessages) mPassiveMessages->Poll();
+  if (mContentLoading && mContentLoading->Showing()) mContentLoading->Poll();
+  if (mEventDialog && mEventDialog->IsUp() && ShowEvent()) mEventDialog->Poll();
+  if (mNetworkBusy && mNetworkBusy->IsUp()) mNetworkBusy->Poll();
+  if (mFx && mFx->Showing()) PollFx();
+}
+
+void DuviUI::PollFx() {
+  if (mFx->Handle(Message("is_faded_in"), true).Bool()) {
+    mFx->SetShowing(false);
+  } else {
+    mFx->Poll();
+  }
+}
+
+void DuviUI::Draw() {
+  TheUI->Draw();
+  const bool settled = !TheUI->InTransition();
+  if (mEventDialog) DrawEventDialog();
+  if (mHelpBar && (!HasEvent() || (settled && ShowEvent()))) mHelpBar->Draw();
+  if (settled && IsUpOrExiting(mNetworkBusy)) {
+    mNetworkBusy->SetHeightFrame(mHelpBar ? mHelpBar->GetHeightFrame() : 0);
+    mNetworkBusy->Draw();
+  }
+  if (IsUpOrExiting(mPassiveMessages)) mPassiveMessages->Draw();
+  if (mFx && mFx->Showing()) mFx->Draw();
+  if (!settled && mContentLoading && mContentLoading->Showing() && ShowEvent()) {
+    mContentLoading->Draw();
+  }
+}
+
+// A transition takes the dialog down; it enters again with its next draw.
+void DuviUI::DrawEventDialog() {
+  if (TheUI->InTransition()) {
+    if (std::exchange(mDialogDrawn, false) && mEventDialog->IsUp()) mEventDialog->Exit();
+  } else if (HasEvent() && ShowEvent()) {
+    mDialogDrawn = true;
+    mEventDialog->Draw();
+  }
+}
+
+Symbol DuviUI::CurrentEvent() const { return mEvent ? mEvent->Sym(0) : Symbol(); }
+
+bool DuviUI::ShowEvent() const {
+  UIScreen* screen = TheUI->CurrentScreen();
+  return !mEventHidden && screen && ScreenAgrees(*screen, Message("show_event"));
+}
+
+bool DuviUI::AllowsEvent(Symbol eventName) const {
+  UIScreen* screen = TheUI->InTransition() ? nullptr : TheUI->CurrentScreen();
+  if (screen && !ScreenAgrees(*screen, Message("allow_event", eventName))) return false;
+  if (TheNetSync && TheNetSync->IsUIDisabled()) return false;
+  return !mEvent || mEvent->Find<bool>("allow_override");
+}
+
+void DuviUI::TriggerEvent(Symbol eventName, DataArray* initMsg) {
+  if (!AllowsEvent(eventName)) return;
+  mEventHidden = false;
+  mEvent = TypeDef()->FindArray("events")->FindArray(eventName, false);
+  const Message plainInit("init");
+  Export(DuviEventStartMsg(mEvent, initMsg ? initMsg : plainInit.Data()));
+}
+
+void DuviUI::DismissEvent() {
+  mEvent = nullptr;
+  mEventHidden = false;
+  mDialogDrawn = false;
+  Export(DuviEventDismissMsg());
+  TheUI->Handle(Message("on_dismiss_event"), false);
+  CheckDevicesAfterDismissal();
+}
+
+// Whatever was unplugged while the dialog showed could raise no event of its own.
+void DuviUI::CheckDevicesAfterDismissal() {
+  if (!HasEvent() && TheGame) {
+    if (DataArray::Of({Symbol("are_all_mics_connected")})->Execute().Bool()) {
+      TheUI->Handle(Message("on_mics_ok"), false);
+    } else {
+      TriggerEvent("mic_lost");
+    }
+  }
+  if (!HasEvent() && TheInputMgr->CheckControllers(true)) {
+    TheUI->Handle(Message("on_controllers_ok"), false);
+  }
+}
+
+void DuviUI::TriggerDisbandIfNecessary(bool leaderLeft, bool signedOut) {
+  if (TourMode() != Tour::kRemoteBandOnline) return;
+  if (TheProfileMgr->FindRemoteDuviOwner(TheTour->GetDuvi()->Guid())) return;
+  if (signedOut) {
+    TriggerEvent("sign_out", Message("init", 0));
+  } else {
+    Disband(leaderLeft ? kDisbandLeaderLeft : kDisbandBandOwnerLeft);
+  }
+}
+
+// The screen hears of it first, so that the help bar falls back on the screen's "helpbar" entry
+// only when the screen's handler has not set the bar up.
+DataNode DuviUI::OnTransitionComplete(DataArray* msg) {
+  if (!mForwardsTransition) return DataNode::Unhandled();
+  if (const UIScreen* screen = UITransitionCompleteMsg(msg).NewScreen()) {
+    ThePlatformMgr->SetScreenSaver(
+        !screen->FindProperty("disable_screen_saver").value_or(0).Bool());
+  }
+  if (mHelpBar) mHelpBar->ClearConfigured();
+  {
+    const ScopedValue innerPass(mForwardsTransition, false);
+    TheUI->Handle(msg, false);
+  }
+  if (!mHelpBar || !mHelpBar->IsConfigured()) Export(msg, false);
+  if (mHelpBar) mHelpBar->ClearConfigured();
+  return 1;
+}
+
+bool DuviUI::OnRemotePlayerLeft(int player) {
+  const bool wasBlocked = IsBlockingTransition();
+  if (TheNetSync) TheNetSync->SetWaiting(player, NetSync::kNotWaiting);
+  if (TheNetSession->Disabled()) return false;
+
+  const int leader = TheSessionMgr->GetLeaderNum();
+  if (wasBlocked && TheNetSession->HasLocalPlayer(leader)) TheNetSync->CheckNetAllComplete();
+  if (!mHandleRemotePlayerLeft) return false;
+  if (ModeHas("is_h2h_arrangement")) {
+    Disband(kDisbandOpponentLeft);
+  } else if (leader == player || leader == SessionMgr::kNoLeader) {
+    Disband(kDisbandLeaderLeft);
+  } else {
+    return true;
+  }
+  return false;
+}
+
+bool DuviUI::OnConnectionStatusChanged(bool connected) {
+  if (connected) return true;
+  if (!ModeHas("local_network") || ModeHas("leave_if_connection_lost")) {
+    const bool pluggedIn = ThePlatformMgr->IsEthernetCableConnected();
+    TriggerEvent("lost_connection", Message("init", pluggedIn ? kServiceLost : kCableUnplugged));
+  }
+  if (Orbhall) Orbhall->ForceLogout();
+  return true;
+}
+
+bool DuviUI::OnDiskError() {
+  if (!TheNetSession->Disabled()) TriggerEvent("disk_error");
+  return true;
+}
+
+// The arguments are the pad, the invitation, and a flag for the event's script.
+bool DuviUI::OnInviteAccepted(DataArray* msg) {
+  TriggerEvent("invite_accepted", Message("init", msg->Bool(4), msg->Int(2)));
+  return true;
+}
+
+bool DuviUI::OnContentFileReadFailed(const String& file, bool hasFile) {
+  TriggerEvent("data_error", Message("init", hasFile, hasFile ? file : String()));
+  return true;
+}

@@ -1,0 +1,163 @@
+#include "game/play/ensemble/CommonPhraseCapturer.h"
+
+#include <bit>
+
+#include "engine/beatmatch/chart/GameGem.h"
+#include "game/band/setup/GameMode.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
+#include "game/play/gems/GemPlayer.h"
+#include "game/play/session/Game.h"
+#include "game/play/song/SongDB.h"
+#include "game/track/panel/TrackPanel.h"
+
+namespace {
+
+constexpr int kNoPhraseID = -1;
+
+CommonPhraseCapturer::TrackMask TrackBit(int track) { return SlotBit(track); }
+
+bool IsPhrase(int phrase) {
+  return phrase >= 0 && phrase < std::ssize(TheSongDB->GetSpotlightPhraseInfo());
+}
+
+/// kNoPhraseID also beyond the ends of the track.
+int PhraseOfGem(int track, int gem) {
+  const auto& phrases = TheSongDB->GetPhraseIDs(track);
+  return gem >= 0 && gem < std::ssize(phrases) ? phrases[gem] : kNoPhraseID;
+}
+
+}  // namespace
+
+void CommonPhraseCapturer::Reset() {
+  *this = {};
+  for (const Player* player : TheGame->GetActivePlayers()) {
+    if (player->GetEnabledState() == kPlayerDisconnected) {
+      mExcludedTracks |= TrackBit(player->GetTrackNum());
+    }
+  }
+}
+
+CommonPhraseCapturer::PhraseState& CommonPhraseCapturer::StateOf(int phrase) {
+  if (phrase >= std::ssize(mPhrases)) mPhrases.resize(phrase + 1);
+  return mPhrases[phrase];
+}
+
+CommonPhraseCapturer::TrackMask CommonPhraseCapturer::PlayingTracks(int phrase) const {
+  return IsPhrase(phrase) ? TheSongDB->GetSpotlightPhraseInfo()[phrase] & ~mExcludedTracks : 0;
+}
+
+CommonPhraseCapturer::TrackMask CommonPhraseCapturer::ComputeTracks(int phrase, int track) const {
+  return TheGameMode->Rules().isDuviArrangement ? PlayingTracks(phrase) : TrackBit(track);
+}
+
+bool CommonPhraseCapturer::IsUnisonPhrase(int phrase) const {
+  return TheGameMode->Rules().isDuviArrangement && TheDuviUserMgr->IsMultiplayerGame() &&
+         std::popcount(PlayingTracks(phrase)) >= 2;
+}
+
+bool CommonPhraseCapturer::DidTrackFail(int phrase, int track) const {
+  return phrase >= 0 && phrase < std::ssize(mPhrases) &&
+         (mPhrases[phrase].failedTracks & TrackBit(track));
+}
+
+void CommonPhraseCapturer::HandlePhraseNote(GemPlayer* player, int track, int gem, bool hit) {
+  const int phrase = PhraseOfGem(track, gem);
+  if (phrase == kNoPhraseID) return;
+  if (IsUnisonPhrase(phrase)) FollowUnison(track, gem, phrase);
+  if (!hit) {
+    Fail(player, phrase, track);
+  } else if (HasPlayedWholePhrase(player, phrase, track, gem)) {
+    HitLastGem(player, phrase, track);
+  }
+}
+
+void CommonPhraseCapturer::FollowUnison(int track, int gem, int phrase) {
+  auto* display = GetTrackPanelDir();
+  if (PhraseOfGem(track, gem + 1) != phrase) {
+    mEndedTracks |= TrackBit(track);
+    if ((PlayingTracks(phrase) & ~mEndedTracks) == 0) {
+      if (display) display->UnisonEnd();
+      mEndedTracks = 0;
+      mUnisonStarted = false;
+    }
+  }
+  if (PhraseOfGem(track, gem - 1) == kNoPhraseID && phrase != mLastStartedPhrase &&
+      !mUnisonStarted) {
+    if (display) display->UnisonStart();
+    mUnisonStarted = true;
+    mLastStartedPhrase = phrase;
+  }
+}
+
+bool CommonPhraseCapturer::HasPlayedWholePhrase(const GemPlayer* player, int phrase, int track,
+                                                int gem) const {
+  if (DidTrackFail(phrase, track)) return false;
+  while (PhraseOfGem(track, gem + 1) == phrase) ++gem;
+  for (; PhraseOfGem(track, gem) == phrase; --gem) {
+    const bool playable = TheSongDB->GetGem(track, gem).PlayableBy(player->GetSlot());
+    if (playable && !player->HasDealtWithGem(gem)) return false;
+  }
+  return true;
+}
+
+void CommonPhraseCapturer::HandleVocalPhrase(Player* player, int track, int phrase, bool hit) {
+  if (!IsPhrase(phrase) || !StateOf(phrase).open) return;
+  if (hit) {
+    HitLastGem(player, phrase, track);
+  } else {
+    Fail(player, phrase, track);
+  }
+}
+
+void CommonPhraseCapturer::Miss(Player* player, int track, int tick) {
+  const int phrase = TheSongDB->GetCommonPhraseID(track, tick);
+  if (phrase != kNoPhraseID && StateOf(phrase).open) Fail(player, phrase, track);
+}
+
+void CommonPhraseCapturer::Enabled(Player* player, int track, int tick, bool enabled) {
+  if (enabled) {
+    mExcludedTracks &= ~TrackBit(track);
+    return;
+  }
+  const int phrase = TheSongDB->GetCommonPhraseID(track, tick);
+  if (phrase != kNoPhraseID) Fail(player, phrase, track);
+  mExcludedTracks |= TrackBit(track);
+}
+
+void CommonPhraseCapturer::HitLastGem(Player* player, int phrase, int track) {
+  if (player->IsNet()) return;
+  LocalHitLastGem(player, phrase, track);
+  player->SendHitLastUnisonGemMsg(phrase, track);
+}
+
+void CommonPhraseCapturer::Fail(Player* player, int phrase, int track) {
+  if (player->IsNet()) return;
+  LocalFail(player, phrase, track);
+  player->SendFailUnisonPhraseMsg(phrase, track);
+}
+
+void CommonPhraseCapturer::LocalHitLastGem(Player* player, int phrase, int track) {
+  if (!IsPhrase(phrase) || track != player->GetTrackNum()) return;
+  player->CompleteCommonPhrase(false);
+  player->UnisonHit();
+  if (!IsUnisonPhrase(phrase)) return;
+
+  const TrackMask hitTracks = StateOf(phrase).hitTracks |= TrackBit(track);
+  if ((PlayingTracks(phrase) & ~hitTracks) == 0) AllTracksCompletedPhrase(phrase);
+  if (GetTrackPanel()) GetTrackPanel()->UnisonPlayerSuccess(player);
+}
+
+void CommonPhraseCapturer::AllTracksCompletedPhrase(int phrase) {
+  for (Player* player : TheGame->GetActivePlayers()) {
+    if (PlayingTracks(phrase) & TrackBit(player->GetTrackNum())) player->CompleteCommonPhrase(true);
+  }
+  if (GetTrackPanelDir()) GetTrackPanelDir()->UnisonSucceed();
+  StateOf(phrase).open = false;
+}
+
+void CommonPhraseCapturer::LocalFail(Player* player, int phrase, int track) {
+  if (!IsPhrase(phrase) || track != player->GetTrackNum()) return;
+  if (ComputeTracks(phrase, track) & TrackBit(track)) player->UnisonMiss(phrase);
+  StateOf(phrase).open = false;
+  StateOf(phrase).failedTracks |= TrackBit(track);
+}
