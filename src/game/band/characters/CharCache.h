@@ -80,6 +80,8 @@ class CharCache : public Vtn::Object {
 
   /// Reads ahead the files of the characters that the players are likely to pick next.
   void UpdateCache();
+  /// The description that the creator would start from if the player changed the gender.
+  void SetCreatorAlternative(DataArray* description) { mCreatorAlternative = description; }
   /// Once in each frame that is drawn: renders the skins, a little at a time.
   void LoadingDraw();
 
@@ -156,6 +158,7 @@ class CharCache : public Vtn::Object {
   std::array<std::unique_ptr<CharEntry>, kNumSlots> mEntries;
   std::vector<int> mSavedPlayers;
   std::unique_ptr<FileCache> mFileCache;
+  DataArrayPtr mCreatorAlternative;
   bool mPreloadEnabled = true;
 
   ConfigState mState = kInMenus;

@@ -14,7 +14,6 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/menus/charselect/CharCreatorPanel.h"
 
 namespace {
 
@@ -94,9 +93,7 @@ void CharCache::CacheCreatorChoices(int slot, Symbol instrument) {
   if (!Loaded(slot) && Requested(slot)) {
     CachePrefab(Requested(slot)->GetCharData(), instrument, kCurrentPriority);
   }
-  if (!TheCharCreatorPanel) return;
-  const Symbol other = TheCharCreatorPanel->Gender() == "male" ? "female" : "male";
-  CachePrefab(TheCharCreatorPanel->NextPrefab(other, false), instrument, kNextPriority);
+  CachePrefab(mCreatorAlternative, instrument, kNextPriority);
 }
 
 /// The one that the slot will be given; the draw is left for then.

@@ -19,8 +19,6 @@
 #include "game/menus/shell/DuviUI.h"
 #include "game/menus/shell/InputMgr.h"
 
-CharCreatorPanel* TheCharCreatorPanel = nullptr;
-
 namespace {
 
 constexpr int kMaxNameDraws = 100;
@@ -28,13 +26,9 @@ constexpr int kMaxNameDraws = 100;
 }  // namespace
 
 CharCreatorPanel::CharCreatorPanel()
-    : mInputUser(this), mOwnerUser(this), mPrefabSeed(RandomInt()) {
-  TheCharCreatorPanel = this;
-}
+    : mInputUser(this), mOwnerUser(this), mPrefabSeed(RandomInt()) {}
 
-CharCreatorPanel::~CharCreatorPanel() {
-  if (TheCharCreatorPanel == this) TheCharCreatorPanel = nullptr;
-}
+CharCreatorPanel::~CharCreatorPanel() = default;
 
 DataNode CharCreatorPanel::Handle(DataArray* msg, bool warn) {
   using Self = CharCreatorPanel;
@@ -135,9 +129,9 @@ DataArray* CharCreatorPanel::NextPrefab(Symbol gender, bool advance) {
 void CharCreatorPanel::Request(Symbol gender) {
   if (!mInputUser) return;
   Free();
-  mGender = gender;
   mTourChar = std::make_shared<TourCharLocal>(NextPrefab(gender, true));
   mTourChar->SetEyebrowsMatchHair(true);
+  TheCharCache->SetCreatorAlternative(NextPrefab(gender == "male" ? "female" : "male", false));
   TheCharCache->Request(mInputUser->UserNum(), mInputUser->GetControllerType(), mTourChar.get(),
                         false);
 }

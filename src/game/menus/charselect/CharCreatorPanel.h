@@ -40,8 +40,6 @@ class CharCreatorPanel : public OutfitChar {
   void Free();
   bool HasCharLoadStarted() const { return mTourChar != nullptr; }
   bool IsCharFullyLoaded() const { return GetChar() != nullptr; }
-  /// Of the last request.
-  Symbol Gender() const { return mGender; }
   /// What the next request will start from. With `advance`, the one after it is drawn.
   DataArray* NextPrefab(Symbol gender, bool advance);
 
@@ -64,7 +62,4 @@ class CharCreatorPanel : public OutfitChar {
   std::unique_ptr<DataLoader> mNamesLoader;
   DataArrayPtr mNames;
   int mPrefabSeed = 0;
-  Symbol mGender;
 };
-
-extern CharCreatorPanel* TheCharCreatorPanel;
