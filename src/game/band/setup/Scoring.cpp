@@ -7,8 +7,7 @@
 #include "engine/math/SongPos.h"
 #include "engine/system/SystemConfig.h"
 #include "game/band/setup/GameConfig.h"
-#include "game/band/users/DuviUserMgr.h"
-#include "game/play/song/SongDB.h"
+#include "game/band/users/DuviUser.h"
 
 Scoring* TheScoring = nullptr;
 
@@ -178,11 +177,4 @@ SoloAward Scoring::GetSoloAward(int percent, Symbol part) const {
     if (row->Int(0) <= percent) return {row->Int(1), row->Sym(2)};
   }
   return {};
-}
-
-int GetStarsForScore(int score, int userNum) {
-  const TrackType part = TheDuviUserMgr->GetDuviUser(userNum)->GetTrackType();
-  return TheScoring->GetNumStars(score,
-                                 {1 << part, static_cast<int>(TheSongDB->GetBaseMaxPoints(userNum)),
-                                  static_cast<int>(TheSongDB->GetBaseBonusPoints(userNum))});
 }

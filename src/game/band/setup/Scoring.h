@@ -99,6 +99,3 @@ class Scoring {
 };
 
 extern Scoring* TheScoring;
-
-/// The stars that `score` earns on the user's own part of the loaded song.
-int GetStarsForScore(int score, int userNum);

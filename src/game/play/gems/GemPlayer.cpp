@@ -255,6 +255,8 @@ float GemPlayer::GetNotesHitFraction() const {
   return hits > 0 ? static_cast<float>(hits) / static_cast<float>(judged) : 0;
 }
 
+int GemPlayer::GetNumStars() const { return GetStarsForScore(GetScore(), UserNum()); }
+
 int GemPlayer::GetBaseMaxPoints() const {
   return static_cast<int>(TheSongDB->GetBaseMaxPoints(UserNum()));
 }

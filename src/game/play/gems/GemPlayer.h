@@ -64,6 +64,8 @@ class GemPlayer : public Player, public BeatMatchSink {
   void EnableSwings(bool enable) override;
   void SetSyncOffset(float ms) override;
   void UpdateLeftyFlip() override;
+  /// Lets the drummer of the drum trainer play freely until the song reaches `tick`.
+  void SetFreestyleEnd(std::optional<int> tick) { mFreestyleEndTick = tick; }
 
   // Results
 
@@ -79,7 +81,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   void ResetGemStates(float ms);
   /// Of the gems so far.
   float GetNotesHitFraction() const override;
-  int GetNumStars() const override { return GetStarsForScore(GetScore(), UserNum()); }
+  int GetNumStars() const override;
   int GetBaseMaxPoints() const override;
   int GetBaseMaxStreakPoints() const override;
   int GetBaseBonusPoints() const override;
@@ -298,6 +300,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   Whammy mWhammy;
   bool mMercurySwitchEnabled = true;
   bool mJustUnpaused = false;
+  std::optional<int> mFreestyleEndTick;
   Fill mFill;
   Coda mCoda;
   Solo mSolo;

@@ -3,10 +3,10 @@
 #include "engine/beatmatch/conductor/BeatMaster.h"
 #include "engine/beatmatch/matcher/BeatMatcher.h"
 #include "engine/math/SongTime.h"
+#include "engine/obj/TaskMgr.h"
 #include "engine/synth/Synth.h"
 #include "engine/system/SystemConfig.h"
 #include "game/hud/track/GemTrackDir.h"
-#include "game/menus/training/trainer/DrumTrainerPanel.h"
 #include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/song/SongDB.h"
@@ -94,7 +94,9 @@ bool GemPlayer::HandleSpecialMissScenarios(int slot, float ms) {
 }
 
 bool GemPlayer::CanFreestyle(float ms) const {
-  if (InDrumTrainer()) return TheDrumTrainerPanel && TheDrumTrainerPanel->GetCanFreestyle();
+  if (InDrumTrainer()) {
+    return TruncateToInt(TheTaskMgr->GetSongPos().totalTick) < mFreestyleEndTick;
+  }
   if (NumGems() == 0) return true;
   return Behavior().canFreestyleBeforeGems &&
          MsToTickI(ms) <= GemAt(0).tick - kFreestyleMarginTicks;

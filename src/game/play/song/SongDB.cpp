@@ -10,6 +10,8 @@
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
+#include "game/band/setup/Scoring.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/play/scoring/MultiplayerAnalyzer.h"
 
 SongDB* TheSongDB = nullptr;
@@ -225,4 +227,11 @@ int SongDB::GetCommonPhraseID(int track, int tick) const {
     }
   }
   return -1;
+}
+
+int GetStarsForScore(int score, int userNum) {
+  const TrackType part = TheDuviUserMgr->GetDuviUser(userNum)->GetTrackType();
+  return TheScoring->GetNumStars(score,
+                                 {1 << part, static_cast<int>(TheSongDB->GetBaseMaxPoints(userNum)),
+                                  static_cast<int>(TheSongDB->GetBaseBonusPoints(userNum))});
 }

@@ -134,3 +134,6 @@ class SongDB : public SongParserSink {
 
 /// Null while there is no game.
 extern SongDB* TheSongDB;
+
+/// The stars that `score` earns on the user's own part of the loaded song.
+int GetStarsForScore(int score, int userNum);

@@ -16,8 +16,6 @@
 #include "game/track/gems/GemManager.h"
 #include "game/track/gems/GemTrack.h"
 
-DrumTrainerPanel* TheDrumTrainerPanel = nullptr;
-
 namespace {
 
 constexpr int kPlayedTrack = 0;
@@ -74,9 +72,7 @@ void SetTempoFrom(int tick, int bpm) {
 
 DrumTrainerPanel::DrumTrainerPanel() = default;
 
-DrumTrainerPanel::~DrumTrainerPanel() {
-  if (TheDrumTrainerPanel == this) TheDrumTrainerPanel = nullptr;
-}
+DrumTrainerPanel::~DrumTrainerPanel() = default;
 
 DataNode DrumTrainerPanel::Handle(DataArray* msg, bool warn) {
   using Self = DrumTrainerPanel;
@@ -124,7 +120,6 @@ DataNode DrumTrainerPanel::Handle(DataArray* msg, bool warn) {
 // The panel's life
 
 void DrumTrainerPanel::Enter() {
-  TheDrumTrainerPanel = this;
   mCurrentBeat = -1;
   mTabs.emplace(*this);
   if (TheGame) {
@@ -143,18 +138,21 @@ void DrumTrainerPanel::FindDrummer() {
       continue;
     mPlayer = dynamic_cast<GemPlayer*>(user->GetPlayer());
     mTrack = dynamic_cast<GemTrack*>(user->GetTrack());
+    UpdateFreestyle();
     return;
   }
 }
 
 void DrumTrainerPanel::Exit() {
-  if (mPlayer) mPlayer->ResetDrumSamples();
+  if (mPlayer) {
+    mPlayer->ResetDrumSamples();
+    mPlayer->SetFreestyleEnd(std::nullopt);
+  }
   mPlayer = nullptr;
   mTrack = nullptr;
   mBeats.clear();
   mTabs.reset();
   UIPanel::Exit();
-  TheDrumTrainerPanel = nullptr;
 }
 
 void DrumTrainerPanel::Poll() {
@@ -183,8 +181,10 @@ bool DrumTrainerPanel::HasTrack() const {
 
 GemTrackDir& DrumTrainerPanel::TrackScene() const { return *mTrack->GetTrackDir(); }
 
-bool DrumTrainerPanel::GetCanFreestyle() const {
-  return HasTrack() && mHasBeats && CurrentTick() < mPatternStartTick - kTicksPerBeat;
+void DrumTrainerPanel::UpdateFreestyle() {
+  if (!mPlayer) return;
+  mPlayer->SetFreestyleEnd(mHasBeats ? std::optional(mPatternStartTick - kTicksPerBeat)
+                                     : std::nullopt);
 }
 
 // Time
@@ -256,6 +256,7 @@ void DrumTrainerPanel::StartBeat(int bpm, int beat) {
   TrackScene().ClearAllFillWidgets();
 
   mPatternStartTick = mCopyTick = FirstFreeBarTick();
+  UpdateFreestyle();
   mRunEndTick = mPatternStartTick + CurrentBeat().Length();
   if (mRenderBeatMask) mPendingMaskTick = mRunEndTick;
   LoopBeat();
@@ -264,6 +265,7 @@ void DrumTrainerPanel::StartBeat(int bpm, int beat) {
 
 void DrumTrainerPanel::SetHasBeats(bool hasBeats) {
   mHasBeats = hasBeats;
+  UpdateFreestyle();
   if (!hasBeats && HasTrack()) Fills().WipeFills(0);
 }
 

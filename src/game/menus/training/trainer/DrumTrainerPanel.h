@@ -28,9 +28,6 @@ class DrumTrainerPanel : public UIPanel {
   void Poll() override;
   void Draw() override;
 
-  /// The drummer may play freely until a beat before the first repetition.
-  bool GetCanFreestyle() const;
-
  private:
   /// Null for an index outside the library.
   const BeatData* FindBeat(int beat) const;
@@ -40,6 +37,8 @@ class DrumTrainerPanel : public UIPanel {
   const BeatData& CurrentBeat() const { return mBeats[mCurrentBeat]; }
   bool IsLooping() const { return HasTrack() && FindBeat(mCurrentBeat); }
   void FindDrummer();
+  /// The drummer may play freely until a beat before the first repetition.
+  void UpdateFreestyle();
 
   // Time
   void SetBPM(int bpm);
@@ -92,6 +91,3 @@ class DrumTrainerPanel : public UIPanel {
   std::optional<int> mPendingMaskTick;
   int mLastMaskTick = -1;  ///< Where the last mask ends.
 };
-
-/// Null unless the panel is up.
-extern DrumTrainerPanel* TheDrumTrainerPanel;
