@@ -1,5 +1,6 @@
 #include "engine/os/stream/MemStream.h"
 #include "game/band/characters/PrefabChar.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/DuviUserMgr.h"
@@ -36,8 +37,8 @@ TEST_F(SetupTest, SlotsFollowTheControllers) {
   EXPECT_THAT(TheDuviUserMgr->ListParticipantConfigs(),
               ElementsAre(&UserAt(1), &UserAt(0), &UserAt(2)));
   EXPECT_THAT(TheGameConfig->GetInstrumentTrackOrder(true), ElementsAre(kInstGuitar, kInstBass));
-  EXPECT_FALSE(TheGameConfig->IsControllerAvailable(kControllerGuitar));
-  EXPECT_TRUE(TheGameConfig->IsControllerAvailable(kControllerDrum));
+  EXPECT_FALSE(controllers::IsControllerAvailable(kControllerGuitar));
+  EXPECT_TRUE(controllers::IsControllerAvailable(kControllerDrum));
 
   Plug("wii_rodrums");
   EXPECT_THAT(TheDuviUserMgr->GetLocalNonParticipantsWithControllerType(kControllerDrum),
@@ -68,7 +69,7 @@ TEST_F(SetupTest, TheEffectsSwitchHasFivePositionsWithGapsBetween) {
   for (const auto& [value, position] : kCases) {
     Band()[0].Pad().SetAxis(kAxisTL, value);
     RunFrames(1);
-    EXPECT_EQ(TheGameConfig->GetFxSwitchPosition(0), position) << value;
+    EXPECT_EQ(controllers::GetFxSwitchPosition(0), position) << value;
   }
 }
 
@@ -102,7 +103,7 @@ TEST_F(SetupTest, TheMirrorIsTakenWholeOrNotAtAll) {
   MemStream bad;
   TheGameConfig->SyncLoad(Fill(bad, {0xff, 0, 0, 0, 1, 'w', 0, 1, 2, 4, 0, 0, 0, 0, 9}), 0);
   EXPECT_EQ(TheGameConfig->GetVenueDir(TheGameConfig->GetVenue()), "v");
-  EXPECT_EQ(TheGameConfig->RandomSeed(), 0x102);
+  EXPECT_EQ(TheGameConfig->Property("net_random_seed").Int(), 0x102);
   EXPECT_THAT(TheDuviUserMgr->ListParticipantConfigs(), ElementsAre(&UserAt(3), &UserAt(1)));
 }
 

@@ -207,7 +207,6 @@ class ProfileMgr : public MsgSource {
     PushAllOptions();
   }
   void PushToSynth() const;
-  void PushToGame() const;
 
   Profile mProfile{0};
   bool mAllSongsUnlocked = false;

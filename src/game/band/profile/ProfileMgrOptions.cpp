@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/beatmatch/conductor/MasterAudio.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/os/BinStream.h"
 #include "engine/os/input/Joypad.h"
@@ -14,11 +13,10 @@
 #include "engine/system/SystemConfig.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
+#include "game/band/setup/SongInPlay.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/Net.h"
 #include "game/net/server/Server.h"
-#include "game/play/player/Player.h"
-#include "game/play/session/Game.h"
 
 namespace {
 
@@ -174,7 +172,7 @@ bool ProfileMgr::GlobalOptionsNeedsSave() const {
 
 void ProfileMgr::PushAllOptions() {
   if (TheSynth) PushToSynth();
-  if (TheGame) PushToGame();
+  if (TheSongInPlay) TheSongInPlay->ApplyOptions();
   if (TheRnd) TheRnd->SetShrinkToSafeArea(!mOptions.overscan);
 }
 
@@ -189,16 +187,6 @@ void ProfileMgr::PushToSynth() const {
   }
   TheSynth->SetDolby(mOptions.dolby, false);
   TheSynth->SetMono(mOptions.mono);
-}
-
-void ProfileMgr::PushToGame() const {
-  TheGame->SetBackgroundVolume(GetBackgroundVolumeDb());
-  TheGame->SetForegroundVolume(GetForegroundVolumeDb());
-  if (MasterAudio* audio = TheGame->GetAudio()) audio->SetBaseCrowdFader(GetCrowdVolumeDb());
-  TheGame->SetVocalCueVolume(GetVocalCueVolumeDb());
-  for (Player* player : TheGame->GetActivePlayers()) {
-    player->SetSyncOffset(GetSyncOffset(JoypadGetUsersPadNum(player->UserNum())));
-  }
 }
 
 int ProfileMgr::GetSliderStepCount() { return SystemConfig("sound", "slider")->Size() - 1; }

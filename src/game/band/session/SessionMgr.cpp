@@ -13,6 +13,7 @@
 #include "game/band/session/FrontEnd.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/PlayerProviders.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/DuviUser.h"
@@ -110,7 +111,7 @@ void SessionMgr::AddLocalUser(DuviUser* user) {
     // The session does not answer for a player that it has already.
     if (mJoining && !TheNetSession->IsBusy()) OnAddPlayerResult(AddPlayerResultMsg(false, -1, -1));
   }
-  TheGameConfig->AssignUSBMics();
+  controllers::AssignUSBMics();
 }
 
 void SessionMgr::MakeSessionFor(const SavePlayer& player, bool readding) {
@@ -149,7 +150,7 @@ DataNode SessionMgr::OnSessionReady(const SessionReadyMsg& msg) {
   } else {
     FinishFirstJoin(first);
   }
-  TheGameConfig->AssignUSBMics();
+  controllers::AssignUSBMics();
   Export(SessionReadyCompleteMsg(first.user->UserNum()));
   return 0;
 }
@@ -209,7 +210,7 @@ void SessionMgr::RemoveLocalPlayer(int player) {
   } else {
     RemakeSessionWithout(player);
   }
-  TheGameConfig->AssignUSBMics();
+  controllers::AssignUSBMics();
 }
 
 std::vector<SessionMgr::SavePlayer> SessionMgr::SaveOthers(int host) const {

@@ -13,10 +13,13 @@
 #include "engine/system/SystemConfig.h"
 #include "game/band/characters/PrefabChar.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
 #include "game/band/setup/PracticeSectionProvider.h"
+#include "game/band/setup/SongInPlay.h"
 #include "game/band/songs/SongMgr.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/band/users/ScriptLoop.h"
 #include "game/hud/SongClock.h"
 #include "game/hud/meters/TrackInstrument.h"
@@ -25,8 +28,6 @@
 #include "game/menus/sync/NetSync.h"
 #include "game/net/Net.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/player/Player.h"
-#include "game/play/session/Game.h"
 
 GameConfig* TheGameConfig = nullptr;
 
@@ -69,12 +70,11 @@ int SlotForNewcomer(const DuviUser& user) {
   }
 }
 
-bool OnIsInstrumentConnected(GameConfig& config, const DataNode& controller,
-                             std::optional<GameControllerState> state) {
+bool OnIsInstrumentConnected(const DataNode& controller, std::optional<GameControllerState> state) {
   const ControllerType type = controller.Type() == kDataInt
                                   ? ControllerType{controller.Int()}
                                   : SymToControllerType(Symbol(controller.LiteralText()));
-  return config.IsControllerConnected(type, state.value_or(kAnyUser));
+  return controllers::IsControllerConnected(type, state.value_or(kAnyUser));
 }
 
 template <int kFilter>
@@ -84,7 +84,7 @@ constexpr auto kForEachUser = [](GameConfig&, DataArray* msg) {
 
 template <int kFilter>
 constexpr auto kForEachPlayer = [](GameConfig&, DataArray* msg) {
-  RunScriptLoop(msg, TheDuviUserMgr->GetDuviUsers(kFilter), std::mem_fn(&DuviUser::GetPlayer));
+  RunScriptLoop(msg, TheDuviUserMgr->GetDuviUsers(kFilter), std::mem_fn(&DuviUser::PlayerObject));
 };
 
 }  // namespace
@@ -254,8 +254,8 @@ void GameConfig::GetSectionBoundsTick(int section, int& startTick, int& endTick)
 }
 
 void GameConfig::GetSectionBounds(int section, float& startMs, float& endMs) const {
-  startMs = TheGame ? TickToMs(mProviders->GetSection(section).startTick) : 0;
-  endMs = TheGame ? TickToMs(mProviders->GetSection(section).endTick) : 0;
+  startMs = TheSongInPlay ? TickToMs(mProviders->GetSection(section).startTick) : 0;
+  endMs = TheSongInPlay ? TickToMs(mProviders->GetSection(section).endTick) : 0;
 }
 
 bool GameConfig::WantCoda() const {
@@ -280,7 +280,7 @@ void GameConfig::OnGetSectionBounds(DataArray* msg) {
 void GameConfig::OnGetSectionBoundsTick(DataArray* msg) {
   int startTick = 0;
   int endTick = 1;
-  if (TheGame) GetSectionBoundsTick(msg->Int(2), startTick, endTick);
+  if (TheSongInPlay) GetSectionBoundsTick(msg->Int(2), startTick, endTick);
   msg->Var(3) = static_cast<float>(startTick);
   msg->Var(4) = static_cast<float>(endTick);
 }
@@ -303,7 +303,11 @@ DataNode GameConfig::Handle(DataArray* msg, bool warn) {
       {"get_num_local_players", [](Self&) { return TheDuviUserMgr->GetNumLocalPlayers(); }},
       {"is_player_local", &Self::IsPlayerLocal},
       {"is_player_participating", [](Self&, int n) { return TheDuviUserMgr->IsParticipating(n); }},
-      {"get_player", &Self::GetPlayer},
+      {"get_player",
+       [](Self&, int n) {
+         const DuviUser* user = TheDuviUserMgr->GetDuviUser(n);
+         return user ? user->PlayerObject() : nullptr;
+       }},
       {"get_player_config", [](Self&, int n) { return TheDuviUserMgr->GetDuviUser(n); }},
       {"get_participant_config",
        [](Self&, int i) { return TheDuviUserMgr->GetParticipantConfig(i); }},
@@ -319,17 +323,21 @@ DataNode GameConfig::Handle(DataArray* msg, bool warn) {
        [](Self&, int slot) { return TheDuviUserMgr->GetPlayerFromSlot(slot); }},
 
       {"is_only_instrument_used", &Self::IsOnlyInstrumentUsed},
-      {"is_missing_mic", &Self::IsMissingMic},
+      {"is_missing_mic", [](Self&, int n, bool two) { return controllers::IsMissingMic(n, two); }},
       {"is_instrument_connected",
-       [](Self& self, const DataNode& controller, std::optional<GameControllerState> state) {
-         return OnIsInstrumentConnected(self, controller, state);
+       [](Self&, const DataNode& controller, std::optional<GameControllerState> state) {
+         return OnIsInstrumentConnected(controller, state);
        }},
       {"is_instrument_available",
-       [](Self& self, Symbol name) {
-         return self.IsControllerAvailable(SymToControllerType(name));
+       [](Self&, Symbol name) {
+         return controllers::IsControllerAvailable(SymToControllerType(name));
        }},
-      {"has_participating_guitar_controller", &Self::HasParticipatingGuitarController},
-      {"is_controller_type_with_lowest_pad_num", &Self::IsControllerTypeWithLowestPadNum},
+      {"has_participating_guitar_controller",
+       [](Self&) { return controllers::HasParticipatingGuitarController(); }},
+      {"is_controller_type_with_lowest_pad_num",
+       [](Self&, int n, ControllerType type) {
+         return controllers::IsControllerTypeWithLowestPadNum(n, type);
+       }},
 
       {"get_section", [](Self& self, int which) { return self.PracticeSectionAt(which); }},
       {"set_section",

@@ -20,9 +20,6 @@ struct NewRemotePlayerMsg;
 struct RemotePlayerLeftMsg;
 enum TrackInstrument : int;
 
-/// Which users a question about controllers is asked of.
-enum GameControllerState : int { kAnyUser, kParticipatingUser, kNonParticipatingUser };
-
 /// The set-up of the next or current song beyond what each user holds: the venue, who plays which
 /// chart track, the practice range. The leader's console mirrors it to the others, and it describes
 /// the game to the session. The game panel owns it; scripts know it as "gamecfg".
@@ -50,7 +47,6 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   DataArray* VenueData(Symbol venue) const;
   bool IsVenueAvailable(Symbol venue) const;
   float GetSongLimitMs() const { return mSongLimitMs; }
-  int RandomSeed() const { return mRandomSeed; }
   void ChangeRandomSeed();
 
   // Slots and players
@@ -69,9 +65,12 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   bool IsInstrumentUsed(Symbol track) const;
   bool IsOnlyInstrumentUsed(Symbol track) const;
 
-  /// Has the character cache load the participants' characters, and others to complete the band.
-  /// With `net` every console does so; with `world` they are given their places in the venue.
+  /// Chooses the characters who stand on stage; see CastCharacters. With `net`, on every console.
   void LoadAllChars(bool net, bool world);
+  /// The row of the leader's list of bands that the jukebox shows: 0 is a random band, and the
+  /// saved ones follow. -1 before a choice.
+  int JukeboxBand() const { return mJukeboxBand; }
+  void SetJukeboxBand(int row) { mJukeboxBand = row; }
 
   // Chart tracks
 
@@ -82,20 +81,6 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   int GetTrackNum(int userNum) const;
   /// From left to right on the screen.
   std::vector<TrackInstrument> GetInstrumentTrackOrder(bool leaveOutVocals) const;
-
-  // Controllers and microphones
-
-  /// The kind of beat-match controller that reads the user's pad.
-  Symbol GetController(DuviUser* user) const;
-  int MaxNumControllers(ControllerType type) const { return type == kControllerGuitar ? 2 : 1; }
-  bool IsControllerAvailable(ControllerType type) const;
-  bool IsControllerConnected(ControllerType type, GameControllerState state) const;
-  bool HasParticipatingGuitarController() const;
-  bool IsControllerTypeWithLowestPadNum(int userNum, ControllerType type) const;
-  /// 0 to 4; -1 without a five-way switch, and between its positions.
-  int GetFxSwitchPosition(int pad) const;
-  bool IsMissingMic(int userNum, bool twoWanted) const;
-  void AssignUSBMics();
 
   // Practice. Section -1 is the whole song.
 
@@ -148,6 +133,7 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   std::unique_ptr<PlayerTrackConfigList> mTrackConfigs;
   bool mJoiningAllowed = false;
   int mRandomSeed = 0;  ///< Makes every console pick the same characters.
+  int mJukeboxBand = -1;
   bool mActiveRoster = false;
   std::unique_ptr<Providers> mProviders;
   Symbol mVenue;

@@ -11,10 +11,13 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/Casting.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
+#include "game/band/setup/SongInPlay.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/menus/overlays/PassiveMessenger.h"
 #include "game/menus/shell/DuviUI.h"
 #include "game/menus/shell/MetaPanel.h"
@@ -22,9 +25,6 @@
 #include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionEvents.h"
-#include "game/play/ensemble/Duvi.h"
-#include "game/play/player/Player.h"
-#include "game/play/session/Game.h"
 
 namespace {
 
@@ -137,6 +137,16 @@ void GameConfig::ChangeRandomSeed() {
   MirrorChange();
 }
 
+void GameConfig::LoadAllChars(bool net, bool world) {
+  if (net) TheNetSession->SendMsgToAll(LoadAllCharsMsg());
+  CastCharacters({.randomSeed = mRandomSeed, .jukeboxBand = mJukeboxBand, .world = world});
+}
+
+/// {gamecfg load_all_chars [(world TRUE)] [(net TRUE)]}
+void GameConfig::OnLoadAllChars(DataArray* msg) {
+  LoadAllChars(msg->FindOr("net", false), msg->FindOr("world", false));
+}
+
 void GameConfig::SetPlayerSlotNum(int userNum, int slot) {
   TheDuviUserMgr->SetSlot(userNum, slot);
   MirrorChange();
@@ -176,9 +186,7 @@ int GameConfig::PublicID() const { return kPublicID; }
 int GameConfig::WinningPlayer() const {
   const auto users = TheNetSession->GetUserList();
   if (users.size() == 1) return users.front()->UserNum();
-  const GameResult result = TheGame ? TheGame->GetResult(true) : kGameTie;
-  if (result != kGameWonDuvi0 && result != kGameWonDuvi1) return -1;
-  return TheGame->GetDuvi(result - kGameWonDuvi0)->GetActivePlayer(0)->UserNum();
+  return TheSongInPlay ? TheSongInPlay->LeadingPlayer() : -1;
 }
 
 int GameConfig::LeaderboardID() const {

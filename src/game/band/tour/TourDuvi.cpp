@@ -5,10 +5,10 @@
 #include "engine/os/BinStream.h"
 #include "engine/system/SystemConfig.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/SongInPlay.h"
 #include "game/band/tour/RemoteDuviData.h"
 #include "game/band/tour/Tour.h"
 #include "game/hud/meters/BattleUnits.h"
-#include "game/play/session/Game.h"
 
 namespace {
 
@@ -115,7 +115,7 @@ void TourDuvi::AddToEventResult(int stars, int score) {
   if (IsFirstSong()) mEventResult = mEventStars = 0;
   mEventStars += stars;
   PersistentGameData played;
-  if (TheGame) TheGame->SavePersistentGameData(played);
+  if (TheSongInPlay) TheSongInPlay->SavePersistentGameData(played);
   switch (GetWinMetric()) {
     case kWinMetricScore:
       mEventResult += score;

@@ -12,10 +12,10 @@
 #include "game/band/profile/GameplayOptions.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameConfig.h"
+#include "game/band/setup/SongInPlay.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/band/users/PadKinds.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/player/Player.h"
 
 namespace {
 
@@ -133,6 +133,10 @@ GameplayOptions* DuviUser::GetGameplayOptions() {
   return options ? options : mOwnOptions.get();
 }
 
+Vtn::Object* DuviUser::PlayerObject() const {
+  return TheSongInPlay ? TheSongInPlay->PlayerObject(*this) : nullptr;
+}
+
 void DuviUser::SyncSave(BinStream& out, uint32_t mask) const {
   User::SyncSave(out, mask);
   if (mask & kSyncSettings) {
@@ -241,7 +245,7 @@ DataNode DuviUser::Handle(DataArray* msg, bool warn) {
       {"set_char", [](Self& self, const DataNode& value) { return OnSetChar(self, value); }},
       {"set_char_name_dirty", [](Self& self) { self.UpdateData(kSyncCharName); }},
 
-      {"player", &Self::mPlayer},
+      {"player", &Self::PlayerObject},
       {"get_gameplay_options", &Self::GetGameplayOptions},
       {"is_participating", &Self::IsParticipating},
       {"is_local_player", &Self::IsLocalPlayer},

@@ -82,6 +82,8 @@ class DuviUser : public User {
   // Null outside a song. The band and the track panel own them.
   Player* GetPlayer() const { return mPlayer; }
   void SetPlayer(Player* player) { mPlayer = player; }
+  /// The same for scripts.
+  Vtn::Object* PlayerObject() const;
   Track* GetTrack() const { return mTrack; }
   void SetTrack(Track* track) { mTrack = track; }
 

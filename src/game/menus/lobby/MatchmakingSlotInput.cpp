@@ -12,6 +12,7 @@
 #include "game/band/session/FrontEnd.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/tour/Tour.h"
@@ -111,7 +112,7 @@ bool MatchmakingSlot::PressWhileFree(const ButtonDownMsg& msg) {
 
 void MatchmakingSlot::TryToJoin(int player) {
   const bool twoSingers = ModeHas("is_h2h_arrangement") && ModeHas("local_network");
-  if (TheGameConfig->IsMissingMic(player, twoSingers)) {
+  if (controllers::IsMissingMic(player, twoSingers)) {
     return Tell(Message("on_join_mic_is_missing"));
   }
   DuviUser* user = TheDuviUserMgr->GetDuviUser(player);

@@ -5,13 +5,13 @@
 #include "engine/system/data/DataFunc.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameConfig.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/hud/widgets/PlayerDiffIcon.h"
 #include "game/play/player/Player.h"
 
 JukeboxDuviProvider* TheJukeboxDuviProvider = nullptr;
-JukeboxPanel* TheJukeboxPanel = nullptr;
 
 namespace {
 
@@ -66,14 +66,10 @@ void JukeboxDuviProvider::Custom(int, int data, Symbol, Vtn::Object* object) con
   if (band) icon->SetNumPlayersDiff(band->RosterSize(), band->DifficultyRating());
 }
 
-JukeboxPanel::JukeboxPanel() { TheJukeboxPanel = this; }
-
-JukeboxPanel::~JukeboxPanel() { TheJukeboxPanel = nullptr; }
-
 DataNode JukeboxPanel::Handle(DataArray* msg, bool warn) {
   static const MessageTable<JukeboxPanel> kMessages{
-      {"set_duvi", &JukeboxPanel::SetDuvi},
-      {"get_duvi", &JukeboxPanel::GetDuvi},
+      {"set_duvi", [](JukeboxPanel&, int row) { TheGameConfig->SetJukeboxBand(row); }},
+      {"get_duvi", [](JukeboxPanel&) { return TheGameConfig->JukeboxBand(); }},
   };
   return kMessages.Dispatch<UIPanel>(*this, msg, warn);
 }

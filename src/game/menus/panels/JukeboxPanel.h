@@ -26,22 +26,14 @@ class JukeboxPanel : public UIPanel {
  public:
   OBJ_CLASS_NAME("JukeboxPanel")
 
-  JukeboxPanel();
-  ~JukeboxPanel() override;
-
   DataNode Handle(DataArray* msg, bool warn) override;
   void Enter() override;
   void Exit() override;
 
-  /// The chosen row of the list of bands; -1 before a choice.
-  int GetDuvi() const { return mBand; }
-  void SetDuvi(int band) { mBand = band; }
   static void SetAutoplay(bool autoplay);
 
  private:
-  int mBand = -1;
   JukeboxDuviProvider mProvider;
 };
 
 extern JukeboxDuviProvider* TheJukeboxDuviProvider;
-extern JukeboxPanel* TheJukeboxPanel;

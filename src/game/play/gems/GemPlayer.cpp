@@ -11,6 +11,7 @@
 #include "engine/world/venue/WorldDir.h"
 #include "game/band/profile/GameplayOptions.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
 #include "game/band/songs/SongMgr.h"
@@ -38,7 +39,7 @@ GemPlayer::Settings::Settings() {
 GemPlayer::GemPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int trackNum)
     : Player(user, band, trackNum), mConductor(conductor) {
   DataArray* songAudio = TheSongMgr->SongAudioData(MetaPerformer::Current()->Song());
-  mMatcher = std::make_unique<BeatMatcher>(UserNum(), GetSlot(), TheGameConfig->GetController(user),
+  mMatcher = std::make_unique<BeatMatcher>(UserNum(), GetSlot(), controllers::GetController(user),
                                            conductor->GetSongData(), songAudio,
                                            SystemConfig("beatmatcher"), conductor);
   mMatcher->SetSyncOffset(TheProfileMgr->GetSyncOffset(user->GetPadNum()));
@@ -218,7 +219,7 @@ void GemPlayer::SetControllerDisabled(bool disabled) {
 }
 
 void GemPlayer::ResetController(bool disabled) {
-  const Symbol type = TheGameConfig->GetController(GetUser());
+  const Symbol type = controllers::GetController(GetUser());
   const bool lefty = GetUser()->GetGameplayOptions()->GetLefty();
   if (type == mControllerType && lefty == mLefty) return SetControllerDisabled(disabled);
 

@@ -5,7 +5,7 @@
 #include "engine/synth/sequence/FxSendKinds.h"
 #include "engine/synth/stream/Stream.h"
 #include "engine/system/data/DataContext.h"
-#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/DuviUser.h"
 #include "game/play/gems/GemPlayer.h"
@@ -61,7 +61,7 @@ void GemPlayer::PollGuitarFx() {
 void GemPlayer::SetGuitarFx() {
   if (IsNet() || ThePlatformMgr->IsGuideShowing() || GetEnabledState() == kPlayerDisconnected)
     return;
-  const int position = TheGameConfig->GetFxSwitchPosition(GetUser()->GetPadNum());
+  const int position = controllers::GetFxSwitchPosition(GetUser()->GetPadNum());
   if (position == -1 || position == mEffect) return;
   LocalSetGuitarFx(position);
   HandleType(Message("send_guitar_fx", position));

@@ -5,6 +5,7 @@
 #include "engine/beatmatch/conductor/MidiParserMgr.h"
 #include "engine/math/SongTime.h"
 #include "engine/obj/ObjectDir.h"
+#include "engine/os/input/Joypad.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/Mic.h"
 #include "engine/synth/stream/Stream.h"
@@ -12,6 +13,7 @@
 #include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataContext.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
@@ -42,6 +44,7 @@ Game::Game()
       mConductor(
           std::make_unique<BeatMaster>(mSongDB->GetData(), TheDuviUserMgr->GetNumParticipants())) {
   TheGame = this;
+  TheSongInPlay = this;
   SetName("beatmatch", ObjectDir::sMainDir);
   SetUpAudio();
   TheGameConfig->AssignTracks();
@@ -65,6 +68,7 @@ Game::~Game() {
   mPaused = true;
   UpdateScreenDimming();
   TheGame = nullptr;
+  TheSongInPlay = nullptr;
 }
 
 void Game::SetUpAudio() {
@@ -125,7 +129,7 @@ bool Game::IsLoaded() {
     if (!mConductor->IsLoaded()) return mConductor->LoadFailed();
     mSongDB->PostLoad(mConductor->GetMidiParserMgr()->GetEventsList());
     PostLoad();
-    TheGameConfig->AssignUSBMics();
+    controllers::AssignUSBMics();
     mLoadState = kLoadingAudio;
   }
   if (mLoadState == kLoadingAudio) {
@@ -201,6 +205,16 @@ void Game::SetForegroundVolume(float db) { GetAudio()->SetForegroundVolume(db); 
 
 void Game::SetVocalCueVolume(float db) { GetAudio()->SetVocalCueFader(db); }
 
+void Game::ApplyOptions() {
+  SetBackgroundVolume(TheProfileMgr->GetBackgroundVolumeDb());
+  SetForegroundVolume(TheProfileMgr->GetForegroundVolumeDb());
+  GetAudio()->SetBaseCrowdFader(TheProfileMgr->GetCrowdVolumeDb());
+  SetVocalCueVolume(TheProfileMgr->GetVocalCueVolumeDb());
+  for (Player* player : mActivePlayers) {
+    player->SetSyncOffset(TheProfileMgr->GetSyncOffset(JoypadGetUsersPadNum(player->UserNum())));
+  }
+}
+
 void Game::SetStereo(bool stereo) { GetAudio()->SetStereo(stereo); }
 
 void Game::AddMusicFader(Fader* fader) {
@@ -218,6 +232,9 @@ int Game::DuviOfPlayer(int userNum) const {
 }
 
 Player* Game::GetPlayer(int userNum) const { return ElementOrNull(mAllPlayers, userNum); }
+
+// A player is its user's from the first, before the lists know it.
+Vtn::Object* Game::PlayerObject(const DuviUser& user) const { return user.GetPlayer(); }
 
 Player* Game::GetActivePlayer(int index) const { return ElementOrNull(mActivePlayers, index); }
 

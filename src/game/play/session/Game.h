@@ -7,6 +7,7 @@
 #include "engine/math/SongPos.h"
 #include "engine/obj/Object.h"
 #include "engine/system/Timer.h"
+#include "game/band/setup/SongInPlay.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/play/scoring/CrowdRating.h"
 #include "game/play/session/GameResult.h"
@@ -19,11 +20,10 @@ class MasterAudio;
 class Performer;
 class Player;
 class SongDB;
-struct PersistentGameData;
 
 /// The song being played: it owns the song database, the conductor and the bands, drives the song
 /// clock, and pauses, jumps and restarts. The game panel owns it; scripts know it as "beatmatch".
-class Game : public Vtn::Object {
+class Game : public Vtn::Object, public SongInPlay {
  public:
   OBJ_CLASS_NAME("Game")
   /// Starts loading the meta performer's song for those who take part.
@@ -80,6 +80,7 @@ class Game : public Vtn::Object {
   void SetBackgroundVolume(float db);
   void SetForegroundVolume(float db);
   void SetVocalCueVolume(float db);
+  void ApplyOptions() override;
   void SetStereo(bool stereo);
   void AddMusicFader(Fader* fader);
 
@@ -89,6 +90,7 @@ class Game : public Vtn::Object {
   Duvi* GetDuvi(int index) const;
   int DuviOfPlayer(int userNum) const;
   Player* GetPlayer(int userNum) const;
+  Vtn::Object* PlayerObject(const DuviUser& user) const override;
   bool IsActivePlayer(int userNum) const { return GetPlayer(userNum) != nullptr; }
   /// In the order of user numbers.
   const std::vector<Player*>& GetActivePlayers() const { return mActivePlayers; }
@@ -111,10 +113,11 @@ class Game : public Vtn::Object {
   /// Whether the scoreboard has to show a battle's score afresh.
   bool GetDaziReset() const { return mDaziReset; }
   void SetDaziReset(bool reset) { mDaziReset = reset; }
-  void SavePersistentGameData(PersistentGameData& data) const;
+  void SavePersistentGameData(PersistentGameData& data) const override;
   GameResult GetResult(bool won) const;
   /// Won, lost or tied, in a game of two bands.
   GameResult GetResultForPlayer(int userNum) const;
+  int LeadingPlayer() const override;
   /// Forgets who came into the song failed.
   void ClearState();
 

@@ -40,6 +40,12 @@ GameResult Game::GetResultForPlayer(int userNum) const {
   return result == (inFirstBand ? kGameWonDuvi0 : kGameWonDuvi1) ? kGameWon : kGameLost;
 }
 
+int Game::LeadingPlayer() const {
+  const GameResult result = GetResult(true);
+  if (result != kGameWonDuvi0 && result != kGameWonDuvi1) return -1;
+  return GetDuvi(result - kGameWonDuvi0)->GetActivePlayer(0)->UserNum();
+}
+
 void Game::SavePersistentGameData(PersistentGameData& data) const {
   data.accumulatedScore = GetMainPerformer()->GetAccumulatedScore();
   data.totalStars = GetMainPerformer()->GetTotalStars();

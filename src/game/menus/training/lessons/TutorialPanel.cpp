@@ -15,6 +15,7 @@
 #include "engine/synth/sequence/Sfx.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/menus/training/VoiceMgr.h"
 #include "game/menus/training/lessons/TutorialDrawPanel.h"
@@ -139,7 +140,7 @@ void TutorialPanel::SetupJoypadMapping() {
   DuviUser* user = TheDuviUserMgr->GetDuviUser(mTutorialPlayer);
   if (!user) return;
   const DataArray* config =
-      SystemConfig("beatmatcher", "controller", TheGameConfig->GetController(user));
+      SystemConfig("beatmatcher", "controller", controllers::GetController(user));
   mController = NewController(mTutorialPlayer, config, this, false, false);
 }
 

@@ -1,4 +1,4 @@
-// Choosing the four characters who stand on stage.
+#include "game/band/setup/Casting.h"
 
 #include <algorithm>
 
@@ -11,16 +11,13 @@
 #include "game/band/profile/Profile.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/SessionMgr.h"
-#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/menus/panels/JukeboxPanel.h"
-#include "game/net/messages/GameMessages.h"
-#include "game/net/session/NetSession.h"
 
 namespace {
 
@@ -58,23 +55,21 @@ DataArray* GetAppropriatePrefabGroup(Symbol genre, Symbol decade, Rand random) {
 }
 
 /// The saved band that the jukebox is to show, or null.
-const TourDuviLocal* JukeboxBand() {
-  if (!TheJukeboxPanel || !ModeHas("is_jukebox")) return nullptr;
+const TourDuviLocal* SavedBand(int row) {
+  if (!ModeHas("is_jukebox")) return nullptr;
   const Profile* profile = TheProfileMgr->GetSaveData(TheSessionMgr->GetLeaderUser());
-  const int row = TheJukeboxPanel->GetDuvi();  // Row 0 stands for a random band.
   return profile && row > 0 ? profile->GetDuvi(row - 1) : nullptr;
 }
 
 /// One choice of the band. A position is a user number.
 class Casting {
  public:
-  /// With `world`, the characters are also told their places in the venue.
-  Casting(const GameConfig& config, bool world) : mConfig(config), mWorld(world) {
+  explicit Casting(const CastingRules& rules) : mWorld(rules.world) {
     const Symbol song = MetaPerformer::Current()->Song();
     if (song.Null()) return;
     mVocalGender = TheSongMgr->VocalGender(song);
     mGroup = GetAppropriatePrefabGroup(TheSongMgr->Genre(song), TheSongMgr->Decade(song),
-                                       Rand(config.RandomSeed()));
+                                       Rand(rules.randomSeed));
   }
 
   void PlaceSavedBand(const std::vector<DuviMember>& roster) {
@@ -125,7 +120,7 @@ class Casting {
 
   void Fill(int position, TrackType track) {
     const ControllerType type = TrackTypeToControllerType(track);
-    if (std::ranges::count(mControllers, type) >= mConfig.MaxNumControllers(type)) return;
+    if (std::ranges::count(mControllers, type) >= controllers::MaxNumControllers(type)) return;
     CharData* standIn = FreeStandIn(track);
     Request(position, type, standIn ? standIn : ChoosePrefab(position, track));
     if (!mWorld) return;
@@ -164,7 +159,6 @@ class Casting {
     mTracks.push_back(track);
   }
 
-  const GameConfig& mConfig;
   const bool mWorld;
   const bool mCoop = ModeHas("is_duvi_arrangement");
   const DuviUserMgr::Users mParticipants = TheDuviUserMgr->GetParticipatingDuviUsers();
@@ -179,20 +173,14 @@ class Casting {
 
 }  // namespace
 
-void GameConfig::LoadAllChars(bool net, bool world) {
-  if (net) TheNetSession->SendMsgToAll(LoadAllCharsMsg());
+void CastCharacters(const CastingRules& rules) {
   if (!TheCharCache) return;
-  PrefabChar::SetRandomSeed(mRandomSeed);
-  Casting casting(*this, world);
-  if (const TourDuviLocal* band = JukeboxBand()) {
+  PrefabChar::SetRandomSeed(rules.randomSeed);
+  Casting casting(rules);
+  if (const TourDuviLocal* band = SavedBand(rules.jukeboxBand)) {
     casting.PlaceSavedBand(band->GetRoster());
   } else {
     casting.PlaceParticipants();
   }
   casting.FillFreePositions();
-}
-
-/// {gamecfg load_all_chars [(world TRUE)] [(net TRUE)]}
-void GameConfig::OnLoadAllChars(DataArray* msg) {
-  LoadAllChars(msg->FindOr("net", false), msg->FindOr("world", false));
 }

@@ -1,4 +1,4 @@
-// What the set-up knows of controllers and microphones.
+#include "game/band/setup/Controllers.h"
 
 #include <algorithm>
 
@@ -7,9 +7,9 @@
 #include "engine/synth/mic/Mic.h"
 #include "engine/system/SystemConfig.h"
 #include "game/band/profile/GameplayOptions.h"
-#include "game/band/setup/GameConfig.h"
+#include "game/band/setup/SongInPlay.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/net/session/NetSession.h"
-#include "game/play/session/Game.h"
 
 namespace {
 
@@ -22,8 +22,8 @@ constexpr int8_t kSwitchPositions[] = {0, 0,     0,     0,     0,     kNone, kNo
 
 bool IsSinging(const DuviUser* user) {
   if (!TheNetSession->HasPlayer(user->UserNum())) return false;
-  return TheGame ? user->GetTrackType() == kTrackVocals
-                 : user->ConnectedControllerType() == kControllerVocals;
+  return TheSongInPlay ? user->GetTrackType() == kTrackVocals
+                       : user->ConnectedControllerType() == kControllerVocals;
 }
 
 /// Who gets the first microphone and who the second; either may be null.
@@ -48,19 +48,21 @@ void SetMicChangeNotify(int pad, bool notify) {
 
 }  // namespace
 
-Symbol GameConfig::GetController(DuviUser* user) const {
+namespace controllers {
+
+Symbol GetController(DuviUser* user) {
   const DataArray* entry =
       SystemConfig("joypad", "controller_mapping", JoypadControllerTypePadNum(user->GetPadNum()));
   const DataArray* byHand = entry->Node(1).LiteralArray();
   return byHand ? byHand->Sym(user->GetGameplayOptions()->GetLefty() ? 0 : 1) : entry->Sym(1);
 }
 
-bool GameConfig::IsControllerAvailable(ControllerType type) const {
+bool IsControllerAvailable(ControllerType type) {
   const int inUse = kUserLocal | kUserParticipating | kUserConnected | UserFilterFor(type);
   return TheDuviUserMgr->CountDuviUsers(inUse) < MaxNumControllers(type);
 }
 
-bool GameConfig::IsControllerConnected(ControllerType type, GameControllerState state) const {
+bool IsControllerConnected(ControllerType type, GameControllerState state) {
   const auto matches = [&](const DuviUser* user) {
     const auto own = user->IsParticipating() ? kParticipatingUser : kNonParticipatingUser;
     return user->ConnectedControllerType() == type && (state == kAnyUser || state == own);
@@ -68,12 +70,12 @@ bool GameConfig::IsControllerConnected(ControllerType type, GameControllerState 
   return std::ranges::any_of(TheDuviUserMgr->GetDuviUsers(kUserLocal | kUserConnected), matches);
 }
 
-bool GameConfig::HasParticipatingGuitarController() const {
+bool HasParticipatingGuitarController() {
   return std::ranges::count(TheDuviUserMgr->GetParticipatingDuviUsers(), kControllerGuitar,
                             &DuviUser::GetControllerType) > 0;
 }
 
-bool GameConfig::IsControllerTypeWithLowestPadNum(int userNum, ControllerType type) const {
+bool IsControllerTypeWithLowestPadNum(int userNum, ControllerType type) {
   for (int pad = 0; pad < JoypadGetUsersPadNum(userNum); ++pad) {
     const DuviUser* other = TheDuviUserMgr->GetDuviUser(JoypadGetUserFromPadNum(pad));
     if (other && other->ConnectedControllerType() == type) return false;
@@ -81,7 +83,7 @@ bool GameConfig::IsControllerTypeWithLowestPadNum(int userNum, ControllerType ty
   return true;
 }
 
-int GameConfig::GetFxSwitchPosition(int pad) const {
+int GetFxSwitchPosition(int pad) {
   const JoypadData* data = JoypadGetPadData(pad);
   if (!data || data->EffectsSwitch() == 0) return kNone;
   const DataArray* fiveWay = FindSystemConfig("joypad", "five_way_controllers");
@@ -92,7 +94,7 @@ int GameConfig::GetFxSwitchPosition(int pad) const {
   return kSwitchPositions[std::clamp(step, 0, kSteps - 1)];
 }
 
-bool GameConfig::IsMissingMic(int userNum, bool twoWanted) const {
+bool IsMissingMic(int userNum, bool twoWanted) {
   const DuviUser* user = TheDuviUserMgr->GetDuviUser(userNum);
   if (!user || user->ConnectedControllerType() != kControllerVocals) return false;
   const int mics = TheSynth->GetNumConnectedMics();
@@ -104,7 +106,7 @@ bool GameConfig::IsMissingMic(int userNum, bool twoWanted) const {
   return false;
 }
 
-void GameConfig::AssignUSBMics() {
+void AssignUSBMics() {
   const std::array<const DuviUser*, 2> singers = ChooseSingers();
   for (int mic = 0; mic < std::ssize(singers); ++mic) {
     TheSynth->AssignUSBMic(mic, singers[mic] ? singers[mic]->UserNum() : kNone);
@@ -114,3 +116,5 @@ void GameConfig::AssignUSBMics() {
     if (singer) SetMicChangeNotify(singer->GetPadNum(), true);
   }
 }
+
+}  // namespace controllers
