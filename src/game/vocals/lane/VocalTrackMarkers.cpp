@@ -36,7 +36,7 @@ void VocalTrack::MissTambourineGem(int index, bool playSound) {
 }
 
 void VocalTrack::ScrollGems(Window shown) {
-  const std::span<const int> ticks = mPlayer->TambourineGems();
+  const std::span<const int> ticks = mPlayer->GetTambourine().Gems();
   for (const int end = CountBefore(ticks, MsToTickI(shown.endMs)); mCursors.gem < end;
        ++mCursors.gem) {
     mGems.NewGem(TickToMs(ticks[mCursors.gem]), mCursors.gem);
@@ -45,7 +45,7 @@ void VocalTrack::ScrollGems(Window shown) {
 }
 
 void VocalTrack::PrepareTambourine() {
-  const std::span<const int> ticks = mPlayer->TambourineGems();
+  const std::span<const int> ticks = mPlayer->GetTambourine().Gems();
   const auto add = [&](int gem) -> TambourineGem& {
     return mGems.NewGem(TickToMs(ticks[gem]), gem);
   };
@@ -57,7 +57,7 @@ void VocalTrack::PrepareTambourine() {
   const VocalPhrase* next = NextPhrase();
   if (!next || end == std::ssize(ticks)) return;
   // The next phrase's first gem can be struck before this one is over.
-  if (ticks[end] - next->tick < mPlayer->TambourineWindowTicks()) add(end);
+  if (ticks[end] - next->tick < mPlayer->GetTambourine().WindowTicks()) add(end);
   for (int gem = end; gem < CountBefore(ticks, next->EndTick()); ++gem) {
     add(gem).state = TambourineGem::kPreview;
   }

@@ -11,10 +11,8 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/input/Joypad.h"
-#include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/Mic.h"
-#include "engine/synth/sequence/Sequence.h"
 #include "engine/synth/stream/Stream.h"
 #include "engine/system/SystemConfig.h"
 #include "game/band/profile/GameplayOptions.h"
@@ -33,8 +31,6 @@ namespace {
 
 constexpr float kCentsPerSemitone = 100;
 constexpr int kMaxMultiplier = 4;
-constexpr float kLoudest = 1;
-constexpr float kHardestShake = 256;
 constexpr uint32_t kTalkButtons = ButtonBit(kPadL2) | ButtonBit(kPadR2);
 
 }  // namespace
@@ -50,9 +46,7 @@ VocalPlayer::VocalPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int 
       mWeights(mRules.noteLengthFactor),
       mMatcher(mWeights, mRules.slopMs, mRules.pitchMargin),
       mScorer(user->GetDifficulty()),
-      mMicStrikes(mRules.tambourine.energy, kLoudest),
-      mMotionStrikes(mRules.tambourine.motion, kHardestShake),
-      mTambourineFader(Vtn::Object::New<Fader>()) {
+      mTambourine(*this, mRules.tambourine) {
   SetTypeDef(SystemConfig("player", "handlers"));
   for (const char* name : {"tambourine", "play_tambourine"}) {
     if (auto* parser = ObjectDir::sMainDir->Find<MidiParser>(name)) parser->AddSink(this);
@@ -101,9 +95,7 @@ void VocalPlayer::ConfigureBehavior() {
 
 void VocalPlayer::PostLoad() {
   mPhrase = FirstPhraseFrom(0);
-  ComputeTambourinePoints();
-  mTambourineFader->SetVal(kSilentDb);
-  if (TheGameMode->Rules().separateParts) mNoteList->GetPlayerTambourineGems(GetSlot(), mOwnGems);
+  mTambourine.PostLoad();
 
   FxSend* send = mMicFx.GetFxSend();
   if (Mic* mic = GetMic()) mic->SetFxSend(send);
@@ -149,7 +141,7 @@ void VocalPlayer::Restart() {
 
 void VocalPlayer::Jump(float ms, bool) {
   Rewind(FirstPhraseFrom(ms), ms);
-  SetTambourine(mPhrase && mPhrase->tambourine);
+  mTambourine.BeginPhrase(mPhrase);
   if (mTrack) mTrack->RebuildHUD();
 }
 
@@ -165,7 +157,7 @@ void VocalPlayer::Rewind(const VocalPhrase* phrase, float ms) {
   CancelScream();
   BeginPhrase(phrase);
   UpdateMinMaxPitch(phrase);
-  ResetTambourine();
+  mTambourine.Reset();
 }
 
 float VocalPlayer::GetSongMs() const { return Audio().GetTime(); }
@@ -181,7 +173,7 @@ void VocalPlayer::SetPaused(bool paused) {
 
 void VocalPlayer::OnGameOver() {
   mButtonsEnabled = false;
-  mTambourineFader->SetVal(kSilentDb);
+  mTambourine.Silence();
   if (!MetaPerformer::Current()->SongEndsWithEndgameSequence()) DisableController();
 }
 

@@ -2,8 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <span>
-#include <vector>
 
 #include "game/play/player/Player.h"
 #include "game/vocals/analysis/VibratoDetector.h"
@@ -11,15 +9,13 @@
 #include "game/vocals/player/NoteMatcher.h"
 #include "game/vocals/player/NoteWeights.h"
 #include "game/vocals/player/PhraseMeter.h"
-#include "game/vocals/player/StrikeDetector.h"
+#include "game/vocals/player/Tambourine.h"
 #include "game/vocals/player/VocalRules.h"
 #include "game/vocals/player/VocalScorer.h"
 
 class BeatMaster;
-class Fader;
 class MasterAudio;
 class MurvoMic;
-class Sequence;
 class VocalNoteList;
 class VocalTrack;
 class VocalTrackDir;
@@ -91,6 +87,10 @@ class VocalPlayer : public Player {
   void UpdateVocalStyle() override;
   bool PressingToTalk() const;
 
+  // The display; null while there is none
+  VocalTrack* GetVocalTrack() const { return mTrack; }
+  VocalTrackDir* Lane() const;
+
   // The chart
   const VocalNoteList& NoteList() const { return *mNoteList; }
   const VocalPhrase* CurrentPhrase() const { return mPhrase; }
@@ -113,7 +113,7 @@ class VocalPlayer : public Player {
   void SetTargetGhostScore(float score) override;
   int GetBaseMaxPoints() const override;
   int GetBaseMaxStreakPoints() const override;
-  int GetBaseBonusPoints() const override { return mBaseTambourineBonus; }
+  int GetBaseBonusPoints() const override { return mTambourine.BaseBonus(); }
   bool NeedsToCorrectBasePoints() const override { return true; }
 
   // Shouting, and the coda
@@ -132,10 +132,8 @@ class VocalPlayer : public Player {
   float GetCodaEndMs() const { return mCodaEndMs; }
 
   // The tambourine
-  bool InTambourinePhrase() const override { return mSection.gems > 0; }
-  /// As ticks.
-  std::span<const int> TambourineGems() const;
-  int TambourineWindowTicks() const { return mRules.tambourine.windowTicks; }
+  const Tambourine& GetTambourine() const { return mTambourine; }
+  bool InTambourinePhrase() const override { return mTambourine.InSection(); }
 
   // Other consoles
   /// Mirrors the singer of another console, or pretends to.
@@ -162,12 +160,6 @@ class VocalPlayer : public Player {
     std::optional<float> startMs;
   };
 
-  /// A run of tambourine phrases.
-  struct Section {
-    int gems = 0;  ///< 0 between sections.
-    int hits = 0;
-  };
-
   struct RemoteState {
     bool singing = false;
     float detune = 0;
@@ -177,9 +169,8 @@ class VocalPlayer : public Player {
   // VocalPlayer.cpp
   MasterAudio& Audio() const;
   int PadNum() const;
-  /// Both may be null.
+  /// May be null.
   Mic* GetMic() const;
-  VocalTrackDir* Lane() const;
   /// Forgets the singing so far, and goes on from that phrase.
   void Rewind(const VocalPhrase* phrase, float ms);
   void ReturnAtNextPhrase();
@@ -221,29 +212,6 @@ class VocalPlayer : public Player {
   void LocalScorePhrase(int rating, bool unison);
   void UpdateMinMaxPitch(const VocalPhrase* start);
   void UpdateSongPitchRange();
-
-  // VocalPlayerTambourine.cpp
-  void ComputeTambourinePoints();
-  int CountGems(int startTick, int endTick) const;
-  bool HasGemToJudge() const;
-  void SetTambourine(bool on);
-  void OpenSection();
-  void CloseSection();
-  void ResetTambourine();
-  void CheckWiiTambourine(float ms);
-  void CheckRemoteTambourine(float ms);
-  void TambourineSwing(int tick);
-  /// These two use up the next gem.
-  void TambourineSucceed();
-  void TambourineFail(bool struck);
-  void LoseTambourineBeat();
-  void ShowGemResult(bool hit, bool struck);
-  void EndMissedRun();
-  int TambourinePercentage() const;
-  void LocalTambourineSoloEnd(int percentage, int gems);
-  void OnRemoteTambourineSucceeding(bool succeeding, int percentage);
-  void OnMidiParser(DataArray* msg);
-  void OnPlayTambourine(Symbol kind);
 
   // VocalPlayerScript.cpp
   DataNode HandleRemote(DataArray* msg);
@@ -293,17 +261,7 @@ class VocalPlayer : public Player {
   bool mCodaClosed = false;
   float mEndgameReportMs = 0;
 
-  std::vector<int> mOwnGems;  ///< In a duel.
-  int mNextGem = 0;
-  Section mSection;
-  bool mSucceeding = true;
-  int mMissedInARow = 0;
-  int mBaseTambourinePoints = 0;
-  int mBaseTambourineBonus = 0;
-  StrikeDetector mMicStrikes;
-  StrikeDetector mMotionStrikes;
-  std::unique_ptr<Fader> mTambourineFader;
-  std::unique_ptr<Sequence> mPercussion;
+  Tambourine mTambourine;
 
   bool mSpoofed = false;
   RemoteState mRemote;

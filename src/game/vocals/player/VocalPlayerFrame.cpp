@@ -82,7 +82,7 @@ void VocalPlayer::PollFrame(float ms) {
   const bool mayShout = mFreestyle && CanDeployStarPower() && !IsNet() && !mAutoplay;
   mayShout ? DetectScream(ms) : CancelScream();
   SendVocalState(ms);
-  if (HasGemToJudge()) IsNet() ? CheckRemoteTambourine(ms) : CheckWiiTambourine(ms);
+  mTambourine.Poll(ms);
   if (mPhrase && ms > mPhrase->EndMs()) HandlePhraseEnd();
   mLastFrameMs = ms;
 }

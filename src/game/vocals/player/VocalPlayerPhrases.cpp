@@ -98,13 +98,13 @@ float VocalPlayer::CalcPhraseScoreMax(const VocalPhrase& phrase) const {
 }
 
 int VocalPlayer::GetBaseMaxPoints() const {
-  return mBaseTambourinePoints + PhraseCount() * mRules.phraseValue;
+  return mTambourine.BasePoints() + PhraseCount() * mRules.phraseValue;
 }
 
 /// Counts the multiplier up from 1 to 4 over the first phrases.
 int VocalPlayer::GetBaseMaxStreakPoints() const {
   const int phrases = PhraseCount();
-  return mBaseTambourinePoints + (phrases < 2 ? phrases : 4 * phrases - 6) * mRules.phraseValue;
+  return mTambourine.BasePoints() + (phrases < 2 ? phrases : 4 * phrases - 6) * mRules.phraseValue;
 }
 
 void VocalPlayer::SetTargetGhostScore(float score) {
@@ -140,7 +140,7 @@ void VocalPlayer::HandlePhraseEnd() {
   if (mPhrase->percentMarked) UpdateMinMaxPitch(next);
   HandleType(Message("send_vocal_phrase_over"));
   BeginPhrase(next);
-  SetTambourine(next && next->tambourine);
+  mTambourine.BeginPhrase(next);
 
   if (mTrack)
     mTrack->OnPhraseComplete(PhraseEndMs(next), PhraseEndMs(GetNextPhraseMarker(next)), points);

@@ -37,10 +37,11 @@ DataNode VocalPlayer::Handle(DataArray* msg, bool warn) {
       {"on_new_track", &VocalPlayer::HookupTrack},
       {"on_game_over", &VocalPlayer::OnGameOver},
       {"disable_controller", &VocalPlayer::DisableController},
-      {"tambourine_succeeding", &VocalPlayer::mSucceeding},
+      {"tambourine_succeeding", [](VocalPlayer& self) { return self.mTambourine.IsSucceeding(); }},
       {"in_tambourine_phrase", &VocalPlayer::InTambourinePhrase},
-      {"midi_parser", &VocalPlayer::OnMidiParser},
-      {"play_tambourine", &VocalPlayer::OnPlayTambourine},
+      {"midi_parser",
+       [](VocalPlayer& self, DataArray* cue) { self.mTambourine.OnMidiParser(cue); }},
+      {"play_tambourine", [](VocalPlayer& self, Symbol kind) { self.mTambourine.Play(kind); }},
       {ButtonDownMsg::kType, &VocalPlayer::OnButtonDown},
       {ButtonUpMsg::kType, &VocalPlayer::OnButtonUp},
       // Scripts send these to every player, though only those with gems have a use for them.
@@ -68,9 +69,9 @@ void VocalPlayer::OnButtonDown(const ButtonDownMsg& msg) {
   if (msg.UserNum() != UserNum()) return;
   if (msg.Button() != kStrikeButton) {
     if (VocalTrackDir* lane = Lane()) lane->OnMsg(msg);
-  } else if (mButtonsEnabled && HasGemToJudge()) {
+  } else if (mButtonsEnabled && mTambourine.HasGemToJudge()) {
     const float ms = SongClockMs();
-    TambourineSwing(MsToTickI(ms + TheProfileMgr->GetSyncOffset(PadNum())));
+    mTambourine.Swing(MsToTickI(ms + TheProfileMgr->GetSyncOffset(PadNum())));
   }
 }
 
@@ -86,12 +87,12 @@ DataNode VocalPlayer::HandleRemote(DataArray* msg) {
       {"remote_phrase_over", [](VocalPlayer& self) { self.mRemote.meter = 0; }},
       {"remote_hit", [](VocalPlayer& self) { self.SetAutoplay(true); }},
       {"remote_penalize", [](VocalPlayer& self) { self.SetAutoplay(false); }},
-      {"remote_tambourine_succeeding", &VocalPlayer::OnRemoteTambourineSucceeding},
-      {"remote_solo_end",
-       [](VocalPlayer& self, int percentage, int gems) {
-         self.LocalTambourineSoloEnd(std::clamp(percentage, 0, 100),
-                                     std::clamp(gems, 0, self.mSection.gems));
+      {"remote_tambourine_succeeding",
+       [](VocalPlayer& self, bool succeeding, int percentage) {
+         self.mTambourine.OnRemoteSucceeding(succeeding, percentage);
        }},
+      {"remote_solo_end", [](VocalPlayer& self, int percentage,
+                             int gems) { self.mTambourine.OnRemoteSectionEnd(percentage, gems); }},
       {"remote_score_phrase",
        [](VocalPlayer& self, int rating, bool unison) {
          self.LocalScorePhrase(std::clamp(rating, kUnrated, VocalRules::kBestRating), unison);
