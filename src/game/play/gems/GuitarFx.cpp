@@ -11,7 +11,6 @@
 namespace {
 
 constexpr FXCore kEffectCore = kFXCore1;
-constexpr FXCore kReverbCore = kFXCore0;
 /// How long the switch must rest, so that sweeping it does not set up each effect on the way.
 constexpr int kSwitchSettlePolls = 15;
 
@@ -64,7 +63,7 @@ void GuitarFx::ApplyEffect(int effect) {
 
 void GuitarFx::Poll(int track, int effect, bool deploying, bool solo) {
   PollEffect(effect);
-  PollReverb(deploying);
+  mReverb.Set(deploying);
   const bool routed = deploying || solo;
   if (std::exchange(mRouted, routed) != routed)
     TheGame->GetAudio()->SetFX(track, kEffectCore, routed);
@@ -76,13 +75,5 @@ void GuitarFx::PollEffect(int effect) {
     --mSettlePolls;
   } else if (effect != mAppliedEffect) {
     ApplyEffect(effect);
-  }
-}
-
-void GuitarFx::PollReverb(bool deploying) {
-  // Another guitarist, who shares the core, may have switched it off.
-  const bool lost = deploying && !TheWiiFX->IsReverb(kReverbCore);
-  if (std::exchange(mReverb, deploying) != deploying || lost) {
-    TheWiiFX->SetReverb(kReverbCore, deploying);
   }
 }

@@ -2,6 +2,7 @@
 
 #include "engine/beatmatch/TrackType.h"
 #include "engine/obj/ObjDirPtr.h"
+#include "game/play/player/DeployReverb.h"
 
 class FxSend;
 
@@ -31,7 +32,6 @@ class GuitarFx : public Vtn::Object {
 
  private:
   void PollEffect(int effect);
-  void PollReverb(bool deploying);
 
   TrackType mTrackType = kTrackNone;
   DataArrayPtr mParams;
@@ -39,6 +39,6 @@ class GuitarFx : public Vtn::Object {
   int mAppliedEffect = -1;
   int mWantedEffect = -1;
   int mSettlePolls = 0;
-  bool mReverb = false;
+  DeployReverb mReverb;
   bool mRouted = false;
 };

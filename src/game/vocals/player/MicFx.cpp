@@ -7,14 +7,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/synth/mic/MicWii.h"
 #include "engine/synth/sequence/FxSend.h"
-#include "engine/synth/voice/WiiFX.h"
 #include "game/hud/track/SceneEvents.h"
-
-namespace {
-
-constexpr int kReverbBus = 0;
-
-}  // namespace
 
 MicFx::MicFx() { mScene.LoadFile(FilePath(".", "sfx/mic_fx.vesk"), true); }
 
@@ -28,14 +21,10 @@ void MicFx::Restart() {
 }
 
 void MicFx::Poll(Mic* mic, bool deploying) {
-  // A guitarist, who shares the bus, may have switched it off.
-  if (deploying && !TheWiiFX->IsReverb(kReverbBus)) TheWiiFX->SetReverb(kReverbBus, true);
+  mReverb.Set(deploying);
   if (!mic) return;
-
   auto* monitor = dynamic_cast<MicWii*>(mic);
-  if (mSpecial == deploying && (!monitor || monitor->GetFX() == deploying)) return;
-  TheWiiFX->SetReverb(kReverbBus, deploying);
-  if (monitor) monitor->SetFX(deploying);
+  if (monitor && monitor->GetFX() != deploying) monitor->SetFX(deploying);
   mSpecial = deploying;
 }
 

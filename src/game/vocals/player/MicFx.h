@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/obj/ObjDirPtr.h"
+#include "game/play/player/DeployReverb.h"
 
 class FxSend;
 class Mic;
@@ -25,6 +26,7 @@ class MicFx {
   void SetMicSpecialFx(bool special, bool deploy);
 
   ObjDirPtr<ObjectDir> mScene;
+  DeployReverb mReverb;
   bool mSpecial = false;
   bool mDeploy = false;
   float mTempo = kNoTempo;

@@ -65,6 +65,7 @@ VocalPlayer::VocalPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int 
 
 VocalPlayer::~VocalPlayer() {
   if (Mic* mic = GetMic()) {
+    mMicFx.Poll(mic, false);
     mic->StopPlayback();
     mic->SetFxSend(nullptr);
   }

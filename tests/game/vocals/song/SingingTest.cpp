@@ -1,6 +1,7 @@
 #include <limits>
 
 #include "VocalSongTest.h"
+#include "engine/synth/voice/WiiFX.h"
 #include "game/band/setup/GameMode.h"
 #include "support/audio/Singer.h"
 
@@ -64,6 +65,31 @@ TEST_F(SingingTest, AShoutInAGapDeploysTheEnergyOfTwoPhrases) {
   EXPECT_TRUE(Vocalist().IsDeployingDuviEnergy());
   Band().Finish();
   EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1 + 2 + 3 + 2 * 4));
+}
+
+TEST_F(SingingTest, TheReverbOfDeployedEnergyLastsAsLongAsAnyoneDeploysAndTheSongIsOn) {
+  Line(4);
+  Run(mGuitar, 4, 30);
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 40);
+  Band()[0].UnplugMicrophone();
+  const auto isOn = [&] {
+    RunSeconds(0.1f);
+    return TheWiiFX->IsReverb(0);
+  };
+  RunToBeat(2);
+  EXPECT_FALSE(isOn());
+  Script("{player0 fill_duvi_energy} {player0 force_deploy}");
+  Script("{player1 fill_duvi_energy} {player1 force_deploy}");
+  EXPECT_TRUE(isOn());
+  Script("{player1 empty_duvi_energy}");
+  EXPECT_TRUE(isOn());
+  Script("{player0 empty_duvi_energy}");
+  EXPECT_FALSE(isOn());
+
+  Script("{player1 fill_duvi_energy} {player1 force_deploy}");
+  EXPECT_TRUE(isOn());
+  Band().Leave();
+  EXPECT_FALSE(isOn());
 }
 
 TEST_F(SingingTest, TambourinePhrasesInARowAreOneSoloWithOneBonus) {
