@@ -141,7 +141,7 @@ bool Track::PlayerDisabled() const {
 
 bool Track::PlayerDisconnected() const {
   const Player* player = GetPlayer();
-  return player && player->GetEnabledState() == kPlayerDisconnected;
+  return player && player->HasLeft();
 }
 
 bool Track::PlayerDisconnectedAtStart() const {

@@ -176,12 +176,18 @@ TEST_F(ScoreTest, ASingerScoresNothingATritoneOffAndInFullAnOctaveOff) {
 
 class CodaTest : public SmallSongTest {
  protected:
+  /// Eight beats of free playing, and then a last gem.
+  void WriteCoda(int beat) {
+    mEvents.Text(Tick(beat), "[coda]");
+    for (ChartTrack* track : {&mGuitar, &mDrums}) {
+      track->Fill(Tick(beat), Tick(8)).Gem(Tick(beat + 2), {1}).Gem(Tick(beat + 10), {1});
+    }
+  }
+
   /// Both players swing once a second, three times, and then have a last gem to hit.
   void PlayCoda(bool drummerHitsLastGem) {
-    mEvents.Text(Tick(8), "[coda]");
-    for (ChartTrack* track : {&mGuitar, &mDrums}) {
-      track->Gem(Tick(4), {1}).Fill(Tick(8), Tick(8)).Gem(Tick(10), {1}).Gem(Tick(18), {1});
-    }
+    for (ChartTrack* track : {&mGuitar, &mDrums}) track->Gem(Tick(4), {1});
+    WriteCoda(8);
     Begin({{kTrackGuitar}, {kTrackDrum}}, 22);
     Band()[1].Skip([=](int gem) { return gem == 2 && !drummerHitsLastGem; });
     for (const float beat : {9, 11, 13}) {
@@ -204,6 +210,24 @@ TEST_F(CodaTest, ItsPointsCountWhenAllHitTheLastGem) {
 TEST_F(CodaTest, OneMissBlowsItForAll) {
   PlayCoda(false);
   EXPECT_EQ(TheGame->GetMainPerformer()->GetScore(), 2 * kHead);
+}
+
+TEST_F(CodaTest, WhenAMemberLeavesTheOthersStillWinTheSongAndItsCoda) {
+  Run(mGuitar, 4, 90);
+  Run(mDrums, 4, 90);
+  WriteCoda(96);
+  Begin({{kTrackGuitar}, {kTrackDrum}}, 110);
+  RunToBeat(6);
+  Band()[1].SetIdle(true);
+  PlayerOf(1).Handle(Message("remote_player_left", 1), true);
+  RunToBeat(97);
+  Band()[0].Swing(2);
+  RunToBeat(105);
+  const int score = PlayerOf(0).GetScore();
+  EXPECT_GT(PlayerOf(0).GetCodaPoints(), 0);
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+  EXPECT_EQ(PlayerOf(0).GetScore(), score + 100);
 }
 
 TEST_F(ScoreTest, StarsFollowTheShareOfTheBasePoints) {

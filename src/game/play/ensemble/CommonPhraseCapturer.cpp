@@ -31,9 +31,7 @@ int PhraseOfGem(int track, int gem) {
 void CommonPhraseCapturer::Reset() {
   *this = {};
   for (const Player* player : TheGame->GetActivePlayers()) {
-    if (player->GetEnabledState() == kPlayerDisconnected) {
-      mExcludedTracks |= TrackBit(player->GetTrackNum());
-    }
+    if (player->HasLeft()) mExcludedTracks |= TrackBit(player->GetTrackNum());
   }
 }
 

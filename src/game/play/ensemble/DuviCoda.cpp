@@ -43,7 +43,7 @@ void Duvi::DealWithCodaGem(int userNum, bool hit, bool last) {
 
 void Duvi::BlowCoda(int userNum) {
   Player* player = GetPlayer(userNum);
-  if (player->IsNet()) return;
+  if (player->IsNet() || player->HasLeft()) return;
   LocalBlowCoda(userNum);
   player->Handle(Message("send_blow_coda"), true);
 }
@@ -76,7 +76,8 @@ void Duvi::LocalFinishedCoda(int userNum) {
 }
 
 bool Duvi::HasFinishedCoda(int userNum) const {
-  return mCoda.finished[userNum] || GetPlayer(userNum)->AutoplaysCoda();
+  const Player* player = GetPlayer(userNum);
+  return mCoda.finished[userNum] || player->AutoplaysCoda() || player->HasLeft();
 }
 
 bool Duvi::IsCodaBlown() const { return std::ranges::count(mCoda.blown, true) > 0; }

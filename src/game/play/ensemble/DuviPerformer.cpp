@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <limits>
 
 #include "engine/beatmatch/chart/VocalNoteList.h"
 #include "engine/system/SystemConfig.h"
@@ -79,12 +78,14 @@ StarBasis DuviPerformer::GetStarBasis() const {
 }
 
 float DuviPerformer::WeightedCrowdLevel() const {
-  const int count = GetDuvi()->NumActivePlayers();
-  std::array<float, kMaxUsers> ratings;
-  ratings.fill(std::numeric_limits<float>::max());
-  std::ranges::transform(GetDuvi()->GetActivePlayers(), ratings.begin(), &Player::GetCrowdRating);
+  std::vector<float> ratings;
+  for (const Player* player : GetDuvi()->GetActivePlayers()) {
+    if (!player->HasLeft()) ratings.push_back(player->GetCrowdRating());
+  }
+  if (ratings.empty()) return Crowd().GetLoseLevel();
   std::ranges::sort(ratings);
 
+  const int count = static_cast<int>(ratings.size());
   const DataArrayPtr weights = mCrowdWeights->FindArray(count)->Array(1);
   float level = 0;
   for (int i = 0; i < count; ++i) level += ratings[i] * weights->Float(i);

@@ -59,8 +59,7 @@ void GemPlayer::PollGuitarFx() {
 }
 
 void GemPlayer::SetGuitarFx() {
-  if (IsNet() || ThePlatformMgr->IsGuideShowing() || GetEnabledState() == kPlayerDisconnected)
-    return;
+  if (IsNet() || HasLeft() || ThePlatformMgr->IsGuideShowing()) return;
   const int position = controllers::GetFxSwitchPosition(GetUser()->GetPadNum());
   if (position == -1 || position == mEffect) return;
   LocalSetGuitarFx(position);

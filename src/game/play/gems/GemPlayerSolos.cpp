@@ -92,7 +92,7 @@ void GemPlayer::SoloEnd() {
 }
 
 void GemPlayer::LocalSoloStart() {
-  if (GetEnabledState() == kPlayerDisconnected || GetDuvi()->MainPerformer()->IsGameOver()) return;
+  if (HasLeft() || GetDuvi()->MainPerformer()->IsGameOver()) return;
   mSolo.active = mSolo.soloButtonsOnly = true;
   if (DuviTrack* track = GetDuviTrack()) track->SoloStart();
 }

@@ -78,7 +78,7 @@ void Player::PollMultiplier() {
 }
 
 void Player::Restart() {
-  if (mEnabledState == kPlayerDisconnected) {
+  if (HasLeft()) {
     SetEnabledState(kPlayerDisconnected, UserNum());
     mDisconnectedAtStart = true;
   } else {

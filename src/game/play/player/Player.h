@@ -137,6 +137,8 @@ class Player : public Performer, public MsgSource {
 
   EnabledState GetEnabledState() const { return mEnabledState; }
   EnabledState GetEnabledStateAt(float ms) const;
+  /// Whether its console has left. The band then neither waits for it nor counts what it does.
+  bool HasLeft() const { return mEnabledState == kPlayerDisconnected; }
   /// Changes a local player's state and tells the other consoles.
   void SetEnabledState(EnabledState state, int userNum);
   virtual void LocalSetEnabledState(EnabledState state, int tick, int userNum);

@@ -118,9 +118,10 @@ void Player::PollEnabledState() {
       break;
     case kPlayerFailed:
       if (track && mTimesFailed < kLastFailure) track->PlayerDisabled();
-      [[fallthrough]];
-    case kPlayerDisconnected:
       SinkCrowd();
+      break;
+    case kPlayerDisconnected:
+      Crowd().SetDisplayValue(0);
       break;
     case kPlayerBeingSaved:
       if (track) track->PlayerSaved();
@@ -130,14 +131,14 @@ void Player::PollEnabledState() {
 }
 
 void Player::SinkCrowd() {
-  if (mDisconnectedAtStart || MetaPerformer::Current()->GetNoCrowdMeter()) return;
+  if (MetaPerformer::Current()->GetNoCrowdMeter()) return;
   const auto bandMates = static_cast<float>(TheGame->NumActivePlayers() - 1);
   Crowd().SetDisplayValue(-mParams.crowdLossPerMs * bandMates * (PollMs() - mDisabledMs));
 }
 
 EnabledState Player::GetEnabledStateAt(float ms) const {
   if (mEnabledState == kPlayerBeingSaved && ms >= mEnableMs) return kPlayerEnabled;
-  if (mEnabledState == kPlayerDisconnected) return kPlayerDisconnected;
+  if (HasLeft()) return kPlayerDisconnected;
   const int tick = MsToTickI(ms);
   const bool wasOut = std::ranges::any_of(mDisabledExtents, [&](const Failure& failure) {
     return failure.startTick <= tick && (!failure.endTick || tick < *failure.endTick);
