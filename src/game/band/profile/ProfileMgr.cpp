@@ -72,6 +72,11 @@ DataNode ProfileMgr::Handle(DataArray* msg, bool warn) {
                               : result;
 }
 
+bool ProfileMgr::OnSigninChanged(const SigninChangedMsg& msg) {
+  if (msg.ChangedMask() != 0) mProfile.SetSaveState(kSaveStatePurge);
+  return true;
+}
+
 bool ProfileMgr::OnServerStatusChanged() {
   if (IsSignedIn() && mProfile.HasValidSaveData()) mProfile.UpdateLeaderboards();
   return true;

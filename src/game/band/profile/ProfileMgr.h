@@ -169,9 +169,6 @@ class ProfileMgr : public MsgSource {
   static constexpr float kBaseAudioLag = 0;
   static constexpr float kBaseVideoLag = 29;
 
-  /// Why the game must return to its start. The event "sign_out" carries the number.
-  enum SignOutReason : int { kPlayerGone = 0, kBandGone = 1, kCharacterGone = 2 };
-
   struct GlobalOptions {
     bool mono = false;
     float syncOffsetRaw = -kBaseVideoLag;
@@ -197,7 +194,6 @@ class ProfileMgr : public MsgSource {
   std::vector<DuviUser*> OwnerIf(bool test) const;
   bool OnServerStatusChanged();
   bool OnSigninChanged(const SigninChangedMsg& msg);
-  std::optional<SignOutReason> SignOutReasonFor(int player) const;
   DataNode HandleOption(DataArray* msg);
 
   template <class T>

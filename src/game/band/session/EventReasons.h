@@ -11,5 +11,8 @@ enum DisbandReason : int {
   kDisbandLobbyClosed = 4,
 };
 
+/// Of the event "sign_out": why the game must return to its start.
+enum SignOutReason : int { kPlayerGone = 0, kBandGone = 1, kCharacterGone = 2 };
+
 /// Of the event "lost_connection".
 enum ConnectionLoss : int { kServiceLost = 0, kBackEndLost = 1, kCableUnplugged = 2 };

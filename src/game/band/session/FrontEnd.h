@@ -1,30 +1,35 @@
 #pragma once
 
-// What the network layer asks of the front end. Messages from other machines can arrive before
-// that has started and after it has stopped; it then shows nothing and hears nothing.
-
-#include <string_view>
-
 #include "engine/system/Symbol.h"
 
 class DataArray;
-class UIScreen;
 
-namespace front_end {
+/// What the session, the online service and the game ask of the front end, which implements this.
+/// Messages from other machines can arrive before it has started and after it has stopped. The base
+/// class takes them then: it shows nothing and hears nothing.
+class FrontEnd {
+ public:
+  virtual ~FrontEnd();
 
-/// Null when none is showing.
-UIScreen* CurrentScreen();
-bool IsCurrentScreen(std::string_view name);
+  /// The modal event that is showing, or the empty symbol.
+  virtual Symbol CurrentEvent() const { return {}; }
+  bool HasEvent() const { return !CurrentEvent().Null(); }
+  /// The event is dropped if the screen or the current event refuses it.
+  virtual void TriggerEvent(Symbol /*event*/, DataArray* /*init*/ = nullptr) {}
 
-/// The modal event that is showing, or the empty symbol.
-Symbol CurrentEvent();
-inline bool HasEvent() { return !CurrentEvent().Null(); }
-void TriggerEvent(Symbol event, DataArray* init = nullptr);
-void ClearAcceptedInvite();
+  /// Whether the players are on their way to a session that invited them.
+  virtual bool IsInviteAccepted() const { return false; }
+  virtual void ClearAcceptedInvite() {}
 
-/// While busy, the menus take no input.
-void SetNetworkBusy(bool busy);
-/// Who may use the menus has changed.
-void ExportLimitChanged();
+  /// A session starts afresh: nothing holds the screens or the input to the last one.
+  virtual void ForgetSession() {}
+  /// Only those who play here may use the menus.
+  virtual void LimitInputToParticipants() {}
+  /// Updates the lobby if it is the current screen.
+  virtual void RefreshLobby() {}
+  /// Shows a notice that a member of the band was turned away.
+  virtual void ReportMemberJoinFailed() {}
+};
 
-}  // namespace front_end
+/// Never null. A front end takes this place for as long as it lives.
+extern FrontEnd* TheFrontEnd;

@@ -7,6 +7,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/obj/PropertyTable.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
 #include "game/band/session/FrontEnd.h"
 #include "game/band/session/SessionMgr.h"
@@ -15,7 +16,6 @@
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/net/Net.h"
 #include "game/net/NetGameData.h"
 #include "game/net/search/SessionSearcher.h"
@@ -201,7 +201,7 @@ bool Matchmaker::OnJoinResult(const JoinResultMsg& msg) {
   UpdateUI();
   if (msg.Error() == kJoinSuccess) {
     mFinding = false;
-    front_end::ClearAcceptedInvite();
+    TheFrontEnd->ClearAcceptedInvite();
     TheSessionMgr->ClearLeaderNum();
   } else {
     OnSearchFinished();
@@ -220,8 +220,9 @@ void Matchmaker::CancelFind() {
 }
 
 void Matchmaker::UpdateUI() {
-  MatchmakingScreen::Refresh();
-  if (front_end::IsCurrentScreen("finding_screen")) {
-    front_end::CurrentScreen()->Handle(Message("matchmaker_update"), false);
+  TheFrontEnd->RefreshLobby();
+  UIScreen* screen = TheUI->CurrentScreen();
+  if (screen && screen->Name() == "finding_screen") {
+    screen->Handle(Message("matchmaker_update"), false);
   }
 }

@@ -77,7 +77,7 @@ void RemotePlayersProvider::KickPlayer(int row) {
 }
 
 void KickPlayerMsg::Dispatch() {
-  front_end::TriggerEvent("disband", Message("init", kDisbandKicked));
+  TheFrontEnd->TriggerEvent("disband", Message("init", kDisbandKicked));
 }
 
 SessionPlayersProvider::SessionPlayersProvider() {

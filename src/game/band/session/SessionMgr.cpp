@@ -19,7 +19,6 @@
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/band/users/PadKinds.h"
-#include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/net/session/NetSession.h"
 
 SessionMgr* TheSessionMgr = nullptr;
@@ -169,7 +168,7 @@ void SessionMgr::ReaddPlayers(const SavePlayer& first) {
     other.Restore();
   }
   ChooseLeader(*first.user);
-  MatchmakingScreen::Refresh();
+  TheFrontEnd->RefreshLobby();
 }
 
 DataNode SessionMgr::OnAddPlayerResult(const AddPlayerResultMsg& msg) {
@@ -205,7 +204,7 @@ void SessionMgr::RemoveLocalPlayer(int player) {
   if (!wasHost) {
     if (wasLeader) ClearLeaderNum();
     TheNetSession->RemoveLocalPlayer(player);
-  } else if (TheNetSession->NumLocalPlayers() <= 1 || front_end::HasEvent()) {
+  } else if (TheNetSession->NumLocalPlayers() <= 1 || TheFrontEnd->HasEvent()) {
     TheNetSession->Clear();
   } else {
     RemakeSessionWithout(player);

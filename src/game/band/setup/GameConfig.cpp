@@ -9,9 +9,9 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/PropertyTable.h"
-#include "engine/os/user/PlatformMgr.h"
 #include "engine/system/SystemConfig.h"
 #include "game/band/characters/PrefabChar.h"
+#include "game/band/session/FrontEnd.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameMode.h"
@@ -23,9 +23,6 @@
 #include "game/band/users/ScriptLoop.h"
 #include "game/hud/SongClock.h"
 #include "game/hud/meters/TrackInstrument.h"
-#include "game/menus/shell/InputMgr.h"
-#include "game/menus/songselect/SongOfferProvider.h"
-#include "game/menus/sync/NetSync.h"
 #include "game/net/Net.h"
 #include "game/net/session/NetSession.h"
 
@@ -99,7 +96,6 @@ GameConfig::GameConfig()
   PrefabChar::SetRandomSeed(mRandomSeed);
   TheGameConfig = this;
   TheNet->SetGameData(this);
-  ThePlatformMgr->AddSink(this, "xmp_state_changed");
 }
 
 GameConfig::~GameConfig() {
@@ -114,10 +110,8 @@ void GameConfig::Reset() {
   TheDuviUserMgr->ResetSlots();
   SetVenue(FirstVenue());
   mCoopIntroCategory = kDefaultIntroCategory;
-  TheNetSync->Disable();
-  TheInputMgr->Reset();
   MetaPerformer::Current()->Clear();
-  TheSongOfferProvider->SetSetlistMode(false);
+  TheFrontEnd->ForgetSession();
 }
 
 void GameConfig::SetVenue(Symbol venue) {

@@ -2,13 +2,12 @@
 
 #include "engine/math/Rand.h"
 #include "engine/obj/MessageTable.h"
-#include "engine/obj/ObjectDir.h"
 #include "engine/os/BinStream.h"
 #include "engine/os/input/Joypad.h"
-#include "engine/synth/stream/MetaMusic.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/session/FrontEnd.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/Casting.h"
@@ -18,10 +17,6 @@
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/menus/overlays/PassiveMessenger.h"
-#include "game/menus/shell/DuviUI.h"
-#include "game/menus/shell/MetaPanel.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionEvents.h"
@@ -81,20 +76,9 @@ bool ReadPlayersFit(BinStream& in, Places places) {
   return !in.Fail();
 }
 
-void OnXmpStateChanged(bool playing) {
-  const auto* meta = ObjectDir::sMainDir->Find<MetaPanel>("meta");
-  MetaMusic* music = meta ? meta->GetMetaMusic() : nullptr;
-  if (!music) return;
-  if (playing) {
-    music->Mute();
-  } else {
-    music->UnMute();
-  }
-}
-
 }  // namespace
 
-bool GameConfig::HasSyncPermission() const { return IsLeaderLocal(); }
+bool GameConfig::HasSyncPermission() const { return TheSessionMgr->IsLeaderLocal(); }
 
 void GameConfig::MirrorChange() {
   if (HasSyncPermission()) SetSyncDirty(kSyncAll);
@@ -207,7 +191,7 @@ int GameConfig::LeaderboardID() const {
 }
 
 void GameConfig::AuthenticationData(BinStream& out, const User* user) const {
-  const bool invited = user || TheDuviUI->Property("invite_accepted").Bool();
+  const bool invited = user || TheFrontEnd->IsInviteAccepted();
   const bool tour =
       !invited && (TourMode() == Tour::kRemoteBandOnline || TourMode() == Tour::kRemoteBandSought);
   out << invited << tour;
@@ -228,8 +212,7 @@ bool GameConfig::AuthenticateJoin(BinStream& in, int& reason) const {
   const bool tour = in.Get<bool>();
   const auto refuse = [&](JoinRefusal refusal) {
     reason = refusal;
-    const bool turnsMemberAway = tour && refusal != kRefuseNotMember;
-    if (turnsMemberAway && ThePassiveMessenger) ThePassiveMessenger->TriggerMemberJoinFailedMsg();
+    if (tour && refusal != kRefuseNotMember) TheFrontEnd->ReportMemberJoinFailed();
     return false;
   };
   if (!mJoiningAllowed) return refuse(kRefuseJoiningClosed);
@@ -246,13 +229,11 @@ int GameConfig::OnNewRemotePlayer(const NewRemotePlayerMsg& msg) {
     SetSyncDirty(kSyncAll);
   }
   UpdateMatchmaking();
-  if (ThePassiveMessenger) ThePassiveMessenger->ProcessNewRemotePlayerMsg(msg);
   return 1;
 }
 
 int GameConfig::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
   JoypadFreeUserNum(msg.PlayerNum());
-  if (ThePassiveMessenger) ThePassiveMessenger->ProcessRemotePlayerLeftMsg(msg);
   if (!mActiveRoster) TheDuviUserMgr->GetDuviUser(msg.PlayerNum())->Reset();
   UpdateMatchmaking();
   return 1;
@@ -281,7 +262,6 @@ DataNode GameConfig::HandleSessionMessage(DataArray* msg) {
        [](Self&) { TheNetSession->SendMsgToAll(H2HSetTrackTypesMsg()); }},
       {NewRemotePlayerMsg::kType, &Self::OnNewRemotePlayer},
       {RemotePlayerLeftMsg::kType, &Self::OnRemotePlayerLeft},
-      {"xmp_state_changed", [](Self&, bool playing) { OnXmpStateChanged(playing); }},
   };
   return kMessages.Dispatch(*this, msg, false);
 }

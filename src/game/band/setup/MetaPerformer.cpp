@@ -9,12 +9,12 @@
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ModifierMgr.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/session/SessionMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/SyncStore.h"
 
@@ -165,7 +165,7 @@ void QuickplayPerformer::SyncLoad(BinStream& in, uint32_t) {
 
 bool QuickplayPerformer::HasSyncPermission() const {
   const DuviUser* chooser = mSongSelectSync ? SongSelectUser() : nullptr;
-  return chooser ? chooser->IsLocalPlayer() : IsLeaderLocal();
+  return chooser ? chooser->IsLocalPlayer() : TheSessionMgr->IsLeaderLocal();
 }
 
 void QuickplayPerformer::SetSongs(DataArrayPtr songs) {

@@ -8,7 +8,6 @@
 #include "game/band/session/SessionMgr.h"
 #include "game/band/tour/TourDuviRemote.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 
@@ -122,7 +121,7 @@ void Tour::CreateBattles(TourBattleSource& loader) {
   for (auto& event : worldEvents) mWorld.AddEvent(std::move(event));
 
   LocalBattlesMsg msg(TheDuviUserMgr->GetLocalParticipantNums(), names.challenge, names.world);
-  if (IsLeaderLocal()) {
+  if (TheSessionMgr->IsLeaderLocal()) {
     msg.Dispatch();
   } else if (TheSessionMgr->GetLeaderUser()) {
     TheNetSession->SendMsg(TheSessionMgr->GetLeaderNum(), msg);
@@ -132,7 +131,7 @@ void Tour::CreateBattles(TourBattleSource& loader) {
 void Tour::SetSharedBattles(int player, const std::list<Symbol>& challenge,
                             const std::list<Symbol>& world) {
   mPlayerBattles[player] = {challenge, world};
-  if (IsLeaderLocal()) SendSharedBattles();
+  if (TheSessionMgr->IsLeaderLocal()) SendSharedBattles();
 }
 
 std::list<Symbol> Tour::UnsharedBattles(std::list<Symbol> BattleNames::*kind) const {

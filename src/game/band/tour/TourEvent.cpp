@@ -5,8 +5,8 @@
 #include "engine/math/Rand.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/system/Debug.h"
+#include "game/band/setup/Venues.h"
 #include "game/band/songs/SongMgr.h"
-#include "game/menus/shell/MetaUtl.h"
 
 namespace {
 constexpr int kMaxSecondsUntilStart = 2 * 24 * 60 * 60;

@@ -12,7 +12,6 @@
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/UIMsgs.h"
 #include "engine/ui/UIPanel.h"
-#include "game/band/session/FrontEnd.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/GameConfig.h"
@@ -56,11 +55,6 @@ struct Offer {
 MatchmakingScreen::MatchmakingScreen() = default;
 
 MatchmakingScreen::~MatchmakingScreen() = default;
-
-void MatchmakingScreen::Refresh() {
-  if (auto* lobby = dynamic_cast<MatchmakingScreen*>(front_end::CurrentScreen()))
-    lobby->UpdateAll();
-}
 
 DataNode MatchmakingScreen::Handle(DataArray* msg, bool warn) {
   using Self = MatchmakingScreen;

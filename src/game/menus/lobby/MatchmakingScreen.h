@@ -30,8 +30,6 @@ class MatchmakingScreen : public AutoloadScreen {
   MatchmakingScreen();
   ~MatchmakingScreen() override;
 
-  /// Updates the lobby if it is the current screen.
-  static void Refresh();
   /// The triggers and the right stick mean nothing here.
   static bool IsMenuButton(JoypadButton button);
 

@@ -98,7 +98,7 @@ bool MatchmakingSlot::PressWhileFree(const ButtonDownMsg& msg) {
   if (mScreen.IsSearching()) return true;
   switch (msg.Action()) {
     case kActionCancel:
-      front_end::ClearAcceptedInvite();
+      TheFrontEnd->ClearAcceptedInvite();
       PlaySound("button_back");
       mScreen.GoBack();
       return true;
@@ -243,8 +243,8 @@ void MatchmakingSlot::VerifyControllerTypes() {
   if (user.ConnectedControllerType() == user.GetControllerType()) return;
   if (!WarnRemovePlayer()) return RemovePlayer();
   const int pad = user.GetPadNum();
-  front_end::TriggerEvent("matchmaking_pad_lost", Message("init", ThePlatformMgr->GetName(pad), pad,
-                                                          user.GetControllerSym()));
+  TheFrontEnd->TriggerEvent("matchmaking_pad_lost", Message("init", ThePlatformMgr->GetName(pad),
+                                                            pad, user.GetControllerSym()));
 }
 
 bool MatchmakingSlot::WarnRemovePlayer() const {

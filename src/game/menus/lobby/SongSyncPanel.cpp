@@ -5,7 +5,6 @@
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/overlays/ContentLoadingPanel.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 
@@ -57,7 +56,7 @@ void SongSyncPanel::Unload() {
 }
 
 void SongSyncPanel::SendOwnPart() {
-  if (IsLeaderLocal()) {
+  if (TheSessionMgr->IsLeaderLocal()) {
     TheSongMgr->ResetSharedSongs();
     TheNetSession->SendMsgToAll(ReadyForSongsMsg());
     CheckForAdvance();
@@ -80,7 +79,7 @@ void SongSyncPanel::CheckForAdvance() {
 }
 
 bool SongSyncPanel::OnRemotePlayerLeft(int player) {
-  if (IsLeaderLocal()) {
+  if (TheSessionMgr->IsLeaderLocal()) {
     ProcessedSongs({&player, 1});
   } else if (player == TheSessionMgr->GetLeaderNum()) {
     GiveUp();

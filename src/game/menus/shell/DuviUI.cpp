@@ -14,12 +14,15 @@
 #include "game/band/setup/GameMode.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
+#include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/menus/overlays/ContentLoadingPanel.h"
 #include "game/menus/overlays/EventDialogPanel.h"
 #include "game/menus/overlays/HelpBarPanel.h"
 #include "game/menus/overlays/NetworkBusyPanel.h"
 #include "game/menus/overlays/PassiveMessagesPanel.h"
+#include "game/menus/overlays/PassiveMessenger.h"
 #include "game/menus/shell/InputMgr.h"
+#include "game/menus/songselect/SongOfferProvider.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/net/Net.h"
 #include "game/net/search/SessionSearcher.h"
@@ -55,11 +58,14 @@ void DuviUI::Terminate() { delete std::exchange(TheDuviUI, nullptr); }
 DuviUI::DuviUI() {
   SetName("duvi_ui", ObjectDir::sMainDir);
   SetTypeDef(SystemConfig("ui", "duvi_ui"));
+  TheFrontEnd = this;
+  TheNetSession->AddSink(this, NewRemotePlayerMsg::kType);
   TheNetSession->AddSink(this, RemotePlayerLeftMsg::kType);
   TheNetSession->AddSink(this, ProcessedJoinRequestMsg::kType);
   TheNet->GetSearcher()->AddSink(this, "invite_accepted");
   ThePlatformMgr->AddSink(this, ConnectionStatusChangedMsg::kType);
   ThePlatformMgr->AddSink(this, DiskErrorMsg::kType);
+  ThePlatformMgr->AddSink(this, SigninChangedMsg::kType);
 }
 
 DataNode DuviUI::Handle(DataArray* msg, bool warn) {
@@ -78,11 +84,13 @@ DataNode DuviUI::Handle(DataArray* msg, bool warn) {
       {"reset_disband", &DuviUI::ResetDisband},
       {"content_file_read_failed", &DuviUI::OnContentFileReadFailed},
       {UITransitionCompleteMsg::kType, &DuviUI::OnTransitionComplete},
+      {NewRemotePlayerMsg::kType, &DuviUI::OnNewRemotePlayer},
       {RemotePlayerLeftMsg::kType, &DuviUI::OnRemotePlayerLeft},
       {ProcessedJoinRequestMsg::kType, [](DuviUI&) {}},
       {"invite_accepted", &DuviUI::OnInviteAccepted},
       {ConnectionStatusChangedMsg::kType, &DuviUI::OnConnectionStatusChanged},
       {DiskErrorMsg::kType, &DuviUI::OnDiskError},
+      {SigninChangedMsg::kType, &DuviUI::OnSigninChanged},
   };
   DataNode result = kMessages.Dispatch<Vtn::Object>(*this, msg, false);
   if (result.IsUnhandled() && TheNetSync) result = TheNetSync->Handle(msg, false);
@@ -209,10 +217,26 @@ void DuviUI::TriggerDisbandIfNecessary(bool leaderLeft, bool signedOut) {
   if (TourMode() != Tour::kRemoteBandOnline) return;
   if (TheProfileMgr->FindRemoteDuviOwner(TheTour->GetDuvi()->Guid())) return;
   if (signedOut) {
-    TriggerEvent("sign_out", Message("init", 0));
+    TriggerEvent("sign_out", Message("init", kPlayerGone));
   } else {
     Disband(leaderLeft ? kDisbandLeaderLeft : kDisbandBandOwnerLeft);
   }
+}
+
+void DuviUI::ForgetSession() {
+  TheNetSync->Disable();
+  TheInputMgr->Reset();
+  TheSongOfferProvider->SetSetlistMode(false);
+}
+
+void DuviUI::LimitInputToParticipants() { TheInputMgr->SetLimit(kInputLimitLocalParticipants); }
+
+void DuviUI::RefreshLobby() {
+  if (auto* lobby = dynamic_cast<MatchmakingScreen*>(TheUI->CurrentScreen())) lobby->UpdateAll();
+}
+
+void DuviUI::ReportMemberJoinFailed() {
+  if (ThePassiveMessenger) ThePassiveMessenger->TriggerMemberJoinFailedMsg();
 }
 
 // The screen hears of it first, so that the help bar falls back on the screen's "helpbar" entry
@@ -233,7 +257,15 @@ DataNode DuviUI::OnTransitionComplete(DataArray* msg) {
   return 1;
 }
 
-bool DuviUI::OnRemotePlayerLeft(int player) {
+bool DuviUI::OnNewRemotePlayer(const NewRemotePlayerMsg& msg) {
+  if (ThePassiveMessenger) ThePassiveMessenger->ProcessNewRemotePlayerMsg(msg);
+  return true;
+}
+
+// The player still has a name: the game's set-up, which clears it, subscribes later than this.
+bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
+  if (ThePassiveMessenger) ThePassiveMessenger->ProcessRemotePlayerLeftMsg(msg);
+  const int player = msg.PlayerNum();
   const bool wasBlocked = IsBlockingTransition();
   if (TheNetSync) TheNetSync->SetWaiting(player, NetSync::kNotWaiting);
   if (TheNetSession->Disabled()) return false;

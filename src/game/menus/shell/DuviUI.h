@@ -3,12 +3,16 @@
 #include "engine/obj/MsgSource.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/session/EventReasons.h"
+#include "game/band/session/FrontEnd.h"
 
 class ContentLoadingPanel;
 class EventDialogPanel;
 class HelpBarPanel;
 class NetworkBusyPanel;
 class PassiveMessagesPanel;
+struct NewRemotePlayerMsg;
+struct RemotePlayerLeftMsg;
+struct SigninChangedMsg;
 
 /// A band event begins: its definition, and the message for its "init" handler.
 struct DuviEventStartMsg : Message {
@@ -33,7 +37,7 @@ struct DuviEventDismissMsg : Message {
 ///
 /// It also keeps the band event: a modal dialog, defined under "ui" "duvi_ui" "events", that holds
 /// all input until it is dismissed. There is one at a time, and no queue.
-class DuviUI : public UISink, public MsgSource {
+class DuviUI : public UISink, public MsgSource, public FrontEnd {
  public:
   /// Makes TheDuviUI, after the net layer and before the input gate.
   static void Init();
@@ -59,12 +63,9 @@ class DuviUI : public UISink, public MsgSource {
 
   // Band events
 
-  /// The event is dropped if the screen or the current event refuses it.
-  void TriggerEvent(Symbol eventName, DataArray* initMsg = nullptr);
+  void TriggerEvent(Symbol eventName, DataArray* initMsg = nullptr) override;
   void DismissEvent();
-  bool HasEvent() const { return mEvent != nullptr; }
-  /// The empty symbol when there is none.
-  Symbol CurrentEvent() const;
+  Symbol CurrentEvent() const override;
   /// Whether the current screen lets an event be seen.
   bool ShowEvent() const;
   void HideEvent() { mEventHidden = true; }
@@ -72,6 +73,15 @@ class DuviUI : public UISink, public MsgSource {
   /// Breaks up a tour with another machine's band, once nobody here holds a copy of that band.
   void TriggerDisbandIfNecessary(bool leaderLeft, bool signedOut);
   void ResetDisband() { mLastDisbandError = "error_abandoned"; }
+
+  // What the rest of the game asks
+
+  bool IsInviteAccepted() const override { return mInviteAccepted; }
+  void ClearAcceptedInvite() override { mInviteAccepted = false; }
+  void ForgetSession() override;
+  void LimitInputToParticipants() override;
+  void RefreshLobby() override;
+  void ReportMemberJoinFailed() override;
 
  private:
   void PollFx();
@@ -81,7 +91,9 @@ class DuviUI : public UISink, public MsgSource {
   void Disband(DisbandReason reason) { TriggerEvent("disband", Message("init", reason)); }
 
   DataNode OnTransitionComplete(DataArray* msg);
-  bool OnRemotePlayerLeft(int player);
+  bool OnNewRemotePlayer(const NewRemotePlayerMsg& msg);
+  bool OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg);
+  bool OnSigninChanged(const SigninChangedMsg& msg);
   bool OnConnectionStatusChanged(bool connected);
   bool OnDiskError();
   bool OnInviteAccepted(DataArray* msg);

@@ -11,7 +11,6 @@
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/PadKinds.h"
 #include "game/menus/shell/DuviUI.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/net/session/NetSession.h"
 
@@ -145,7 +144,8 @@ bool InputMgr::AllowInSession(const DuviUser& user) const {
 
 bool InputMgr::AllowRemoteExit() const {
   if (HasEvent() || !TheNetSync || !TheNetSync->IsEnabled()) return false;
-  return mUser ? !mUser->IsLocalPlayer() : mLimit == kInputLimitLeader && !IsLeaderLocal();
+  return mUser ? !mUser->IsLocalPlayer()
+               : mLimit == kInputLimitLeader && !TheSessionMgr->IsLeaderLocal();
 }
 
 bool InputMgr::IsDoubleStrum(JoypadButton button, int userNum) {

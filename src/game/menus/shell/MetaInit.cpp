@@ -1,4 +1,5 @@
 #include "engine/os/InitStack.h"
+#include "engine/ui/HeldButtonPanel.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/GameMode.h"
@@ -42,7 +43,6 @@
 #include "game/menus/save/AutoloadScreen.h"
 #include "game/menus/save/MemcardMgr.h"
 #include "game/menus/save/SaveScreen.h"
-#include "game/menus/shell/HeldButtonPanel.h"
 #include "game/menus/shell/MetaPanel.h"
 #include "game/menus/shell/MetaUtl.h"
 #include "game/menus/shell/MultiFocusScreen.h"

@@ -2,24 +2,16 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <numeric>
 
-#include "engine/math/Rand.h"
 #include "engine/system/Locale.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataFunc.h"
-#include "engine/system/data/DataMacro.h"
 #include "game/band/session/SessionMgr.h"
-#include "game/band/setup/GameMode.h"
-#include "game/band/setup/MetaPerformer.h"
-#include "game/band/songs/SongMgr.h"
-#include "game/band/users/DuviUser.h"
+#include "game/band/setup/Venues.h"
 #include "game/menus/shell/CameraChoice.h"
 
 namespace {
-
-constexpr char kBlankVenue[] = "blank_01";
 
 std::array<uint8_t, 256> gLatinToAscii;
 std::array<uint8_t, 256> gLatinToLwrAscii;
@@ -37,27 +29,6 @@ void BuildCharTables() {
                          [](uint8_t c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; });
 }
 
-std::vector<Symbol> VideoVenuesIfWanted() {
-  const bool wanted = TheGameMode->FindProperty("use_video_venues_from_songs").value_or(0).Bool();
-  return wanted ? GetVideoVenuesFromCurrentPerformer() : std::vector<Symbol>();
-}
-
-float VideoVenueProbability() {
-  const DataArray* macro = DataGetMacro("kVideoVenueProbability");
-  return macro ? macro->Float(0) : 0;
-}
-
-/// The mode's venues with the set's videos in front, but behind the blank venue.
-DataNode OnGetVenueSelectArray(DataArray*) {
-  const DataArrayPtr venues = TheGameMode->Property("venues").Array()->Clone();
-  if (venues->Size() == 0) return venues;
-  const int front = venues->Sym(0) == kBlankVenue ? 1 : 0;
-  for (Symbol video : VideoVenuesIfWanted()) {
-    if (!venues->Contains(video)) venues->Insert(front, video);
-  }
-  return venues;
-}
-
 }  // namespace
 
 void UtlInit() {
@@ -70,18 +41,12 @@ void UtlInit() {
        }},
       {"get_font_char_from_track_type",
        [](DataArray* call) { return DataNode(GetFontCharFromTrackType(TrackType{call->Int(1)})); }},
-      {"random_venue", [](DataArray*) { return DataNode(RandomVenue()); }},
-      {"get_venue_select_array", OnGetVenueSelectArray},
       {"fmt_money", [](DataArray* call) { return DataNode(FmtMoney(call->Int(1))); }},
-      {"is_leader_local", [](DataArray*) { return DataNode(IsLeaderLocal()); }},
+      {"is_leader_local", [](DataArray*) { return DataNode(TheSessionMgr->IsLeaderLocal()); }},
   });
   CameraChoiceInit();
+  VenuesInit();
   BuildCharTables();
-}
-
-bool IsLeaderLocal() {
-  const DuviUser* leader = TheSessionMgr->GetLeaderUser();
-  return leader && leader->IsLocalPlayer();
 }
 
 String FmtMoney(int amount) {
@@ -124,32 +89,4 @@ const char* GetFontCharFromControllerType(ControllerType type) {
 
 const char* GetFontCharFromInstrument(Symbol instrument) {
   return GetFontCharFromTrackType(SymToTrackType(instrument));
-}
-
-Symbol RandomVenue() {
-  const std::vector<Symbol> videos = VideoVenuesIfWanted();
-  if (!videos.empty() && RandomFloat() <= VideoVenueProbability()) return RandomElement(videos);
-
-  const DataArrayPtr listed = TheGameMode->Property("venues").Array();
-  std::vector<Symbol> venues;
-  for (const DataNode& venue : listed->Nodes()) {
-    if (venue.Sym(listed) != kBlankVenue) venues.push_back(venue.Sym(listed));
-  }
-  if (!venues.empty()) return RandomElement(venues);
-  return listed->Size() > 0 ? Symbol(kBlankVenue) : Symbol();
-}
-
-std::vector<Symbol> GetVideoVenuesFromCurrentPerformer() {
-  const MetaPerformer& performer = *MetaPerformer::Current();
-  std::map<Symbol, int> counts;
-  for (Symbol song : performer.Songs()) {
-    const DataArray* venues = TheSongMgr->GetVideoVenues(song);
-    if (!venues) return {};
-    for (const DataNode& venue : venues->Nodes()) ++counts[venue.LiteralText()];
-  }
-  std::vector<Symbol> shared;
-  for (const auto& [venue, count] : counts) {
-    if (count == performer.NumSongs()) shared.push_back(venue);
-  }
-  return shared;
 }

@@ -3,16 +3,13 @@
 // Small services of the front end, most of which are also script functions.
 
 #include <string_view>
-#include <vector>
 
 #include "engine/beatmatch/TrackType.h"
 #include "engine/system/String.h"
 
-/// Registers the script functions, those of CameraChoice.h too, and reads "ui" "latin_to_ascii".
+/// Registers the script functions, those of CameraChoice.h and Venues.h too, and reads "ui"
+/// "latin_to_ascii".
 void UtlInit();
-
-/// Whether the session has a leader, and on this machine.
-bool IsLeaderLocal();
 
 String FmtMoney(int amount);
 
@@ -29,8 +26,3 @@ int AlphaKeyStrCmp(std::string_view a, std::string_view b, bool skipThe);
 const char* GetFontCharFromTrackType(TrackType type);
 const char* GetFontCharFromControllerType(ControllerType type);
 const char* GetFontCharFromInstrument(Symbol instrument);
-
-/// One of the game mode's venues, or at times a video that suits every song of the set.
-Symbol RandomVenue();
-/// In alphabetical order.
-std::vector<Symbol> GetVideoVenuesFromCurrentPerformer();

@@ -4,8 +4,8 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
-#include "game/band/session/FrontEnd.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/menus/shell/InputMgr.h"
 #include "game/menus/sync/LockMessages.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
@@ -24,7 +24,7 @@ std::vector<int> PlayersWho(bool (NetSession::*belongs)(int) const) {
 }
 
 bool IsScreenReady() {
-  UIScreen* screen = front_end::CurrentScreen();
+  UIScreen* screen = TheUI->CurrentScreen();
   return screen && !TheUI->InTransition() &&
          screen->Handle(Message("is_lock_step_ready"), false).Bool();
 }
@@ -72,7 +72,7 @@ DataNode LockStepMgr::Handle(DataArray* msg, bool warn) {
 void LockStepMgr::StartLock() {
   const std::vector<int> participants = TheDuviUserMgr->GetLocalParticipantNums();
   if (participants.empty()) return;
-  front_end::SetNetworkBusy(true);
+  TheInputMgr->SetNetworkBusy(true);
   mAllReady = true;
   mWaitList = PlayersWho(&NetSession::HasRemotePlayer);
   TheNetSession->SendMsgToAll(StartLockMsg(participants.front()));
@@ -91,10 +91,10 @@ void LockStepMgr::RemoveFromWaitList(std::span<const int> players) {
 }
 
 void LockStepMgr::ReleaseLock() {
-  if (UIScreen* screen = front_end::CurrentScreen()) {
+  if (UIScreen* screen = TheUI->CurrentScreen()) {
     screen->Handle(Message("lock_step_complete", mAllReady), false);
   }
-  front_end::SetNetworkBusy(false);
+  TheInputMgr->SetNetworkBusy(false);
   TheNetSession->SendMsgToAll(EndLockMsg());
 }
 
@@ -103,13 +103,13 @@ void LockStepMgr::ReleaseLock() {
 void LockStepMgr::OnStartLockMsg(int starter) {
   mLockUser = starter;
   const bool ready = IsScreenReady();
-  if (ready) front_end::SetNetworkBusy(true);
+  if (ready) TheInputMgr->SetNetworkBusy(true);
   TheNetSession->SendMsg(starter, LockResponseMsg(ready, PlayersWho(&NetSession::HasLocalPlayer)));
 }
 
 void LockStepMgr::ReleaseLockFromUser() {
   mLockUser.reset();
-  front_end::SetNetworkBusy(false);
+  TheInputMgr->SetNetworkBusy(false);
 }
 
 bool LockStepMgr::OnRemotePlayerLeft(int player) {

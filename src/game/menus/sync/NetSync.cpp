@@ -10,9 +10,9 @@
 #include "engine/ui/UIComponent.h"
 #include "engine/ui/UIMsgs.h"
 #include "engine/ui/UIScreen.h"
-#include "game/band/session/FrontEnd.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/menus/shell/InputMgr.h"
 #include "game/menus/sync/ComponentMessages.h"
 #include "game/menus/sync/LockStepMgr.h"
 #include "game/menus/sync/ScreenMessages.h"
@@ -90,7 +90,7 @@ void NetSync::SetUIState(NetUIState state) {
   for (const User* user : TheNetSession->GetLocalPlayers()) {
     TheDuviUserMgr->GetDuviUser(user->UserNum())->SetNetUIState(state);
   }
-  front_end::ExportLimitChanged();
+  TheInputMgr->ExportLimitChangedMsg();
 }
 
 NetUIState NetSync::GetUIState() const {

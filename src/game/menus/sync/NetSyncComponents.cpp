@@ -35,14 +35,14 @@ void NetSync::SendNetFocus(int player, UIComponent* component) {
 }
 
 DataNode NetSync::OnComponentFocus(const UIComponentFocusChangeMsg& msg) {
-  if (TheSessionMgr->IsLeaderLocal() && !front_end::HasEvent() && !ScreenMirrorsFocus()) {
+  if (TheSessionMgr->IsLeaderLocal() && !TheFrontEnd->HasEvent() && !ScreenMirrorsFocus()) {
     SendNetFocus(NetSession::kNoPlayer, msg.NewFocus());
   }
   return DataNode::Unhandled();
 }
 
 DataNode NetSync::OnComponentSelect(const UIComponentSelectMsg& msg) {
-  if (!mRelaysSelect || !IsEnabled() || front_end::HasEvent()) return DataNode::Unhandled();
+  if (!mRelaysSelect || !IsEnabled() || TheFrontEnd->HasEvent()) return DataNode::Unhandled();
   {
     ScopedValue handingBack(mRelaysSelect, false);
     TheUI->Handle(msg, false);

@@ -59,7 +59,7 @@ void NetSync::Poll() {
 
 std::optional<DataNode> NetSync::Decline(bool knownToUI, bool forced) const {
   if (!mIntercepts) return DataNode::Unhandled();
-  if (mUIDisabled && !IsBlockingEvent(front_end::CurrentEvent())) return 0;
+  if (mUIDisabled && !IsBlockingEvent(TheFrontEnd->CurrentEvent())) return 0;
 
   const bool followsLeader = HasLeader() && (forced || IsEnabled());
   if (!followsLeader && knownToUI) return DataNode::Unhandled();
@@ -127,7 +127,7 @@ bool NetSync::DisableAndGoto(UIScreen* screen) {
 bool NetSync::AttemptTransition(UIScreen* screen, int depth) {
   mForcedTransition = true;
   if (TheUI->InTransition() || TheUI->InComponentSelect() ||
-      IsBlockingEvent(front_end::CurrentEvent())) {
+      IsBlockingEvent(TheFrontEnd->CurrentEvent())) {
     mDestination = screen;
     mDestinationDepth = depth;
     return false;

@@ -118,7 +118,7 @@ bool SharedSongsMsg::IsAllowedFrom(uint32_t machine) const {
 
 void SharedSongsMsg::Dispatch() {
   if (oversized) {
-    front_end::TriggerEvent("lost_connection");
+    TheFrontEnd->TriggerEvent("lost_connection");
     TheNetSession->Disconnect(false);
     TheNet->GetServer()->Logout();
   }

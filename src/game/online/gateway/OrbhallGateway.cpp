@@ -9,18 +9,19 @@
 #include "engine/system/Timer.h"
 #include "engine/system/data/DataFile.h"
 #include "engine/system/data/DataRestricted.h"
+#include "engine/ui/UIPanel.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ModifierMgr.h"
 #include "game/band/profile/Profile.h"
+#include "game/band/session/EventReasons.h"
+#include "game/band/session/FrontEnd.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/tour/TourDuvi.h"
-#include "game/menus/shell/DuviUI.h"
 #include "game/net/Net.h"
 #include "game/net/server/Server.h"
 #include "game/online/gateway/DuviProfileCache.h"
 #include "game/online/gateway/OrbhallClients.h"
 #include "game/online/gateway/UpdateFriendsListJob.h"
-#include "game/play/session/GamePanel.h"
 #include "middleware/backend/matchmaking/CompetitionClient.h"
 #include "middleware/backend/services/PersistentStoreClient.h"
 #include "middleware/core/Scheduler.h"
@@ -147,7 +148,8 @@ bool OrbhallGateway::MayLogIn() const {
   if (SystemMs() < mRetryLoginMs && !IsLoginMandatory()) return false;
   if (TheModifierMgr && !TheModifierMgr->IsFeatureEnabled(ModifierMgr::kOnlineFeature))
     return false;
-  return !TheGamePanel || TheGamePanel->GetState() == UIPanel::kUnloaded;
+  const auto* song = ObjectDir::sMainDir->Find<UIPanel>("game", false);
+  return !song || song->GetState() == UIPanel::kUnloaded;
 }
 
 void OrbhallGateway::ForceLogout() {
@@ -175,8 +177,8 @@ void OrbhallGateway::OnServerDown() {
   mState = wanted ? kLoggedOut : kConnectionLost;
   mRetryLoginMs = SystemMs() + (wanted ? kRetryAfterLogoutMs : kRetryAfterLossMs);
   DropClients();
-  if (!wanted && IsLoginMandatory() && TheDuviUI) {
-    TheDuviUI->TriggerEvent("lost_connection", Message("init", kBackEndLost));
+  if (!wanted && IsLoginMandatory()) {
+    TheFrontEnd->TriggerEvent("lost_connection", Message("init", kBackEndLost));
   }
 }
 

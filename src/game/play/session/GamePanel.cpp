@@ -13,11 +13,12 @@
 #include "engine/ui/UIScreen.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/band/characters/CharCache.h"
+#include "game/band/session/FrontEnd.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
 #include "game/band/songs/SongMgr.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/hud/camera/DuviCamShot.h"
-#include "game/menus/shell/InputMgr.h"
 #include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionEvents.h"
@@ -154,7 +155,7 @@ void GamePanel::Exit() {
 }
 
 void GamePanel::Reset() {
-  TheInputMgr->SetLimit(kInputLimitLocalParticipants);
+  TheFrontEnd->LimitInputToParticipants();
   mGame->Reset();
   mGameState = kGameLoaded;
   mResult = kGameRestart;

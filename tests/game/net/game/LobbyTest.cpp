@@ -1,4 +1,6 @@
 #include "engine/os/user/PlatformMgr.h"
+#include "engine/ui/UIPanel.h"
+#include "engine/ui/widgets/UILabel.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/users/DuviUser.h"
@@ -7,6 +9,7 @@
 #include "game/net/search/NetSearchResult.h"
 #include "game/net/search/SessionSearcher.h"
 #include "game/net/session/NetSession.h"
+#include "game/net/session/SessionMessages.h"
 
 using testing::ElementsAre;
 
@@ -84,6 +87,19 @@ TEST_F(LobbyTest, KicksOnlyARowThatThereIs) {
   EXPECT_EQ(Script("{remote_players_provider get_size}"), 1);
   Script("{foreach $row (-1 0 1) {remote_players_provider kick_player $row}}");
   EXPECT_THAT(TakeSentExceptState(), ElementsAre("70 KickPlayerMsg"));
+}
+
+TEST_F(LobbyTest, NoticesNameThosePlayersWhoComeAndGo) {
+  JoinWith("wii_roguitar");
+  UserAt(0).SetUserName("Ann");
+  Admit(kPeer);
+  Receive(kPeer, PlayerLeftMsg(1));
+  const auto* notices = ObjectDir::sMainDir->Find<UIPanel>("passive_messages_panel");
+  const auto isShown = [&](std::string_view text) {
+    return notices->IsUp() && notices->FindInScene<UILabel>("message.lbl")->Text() == text;
+  };
+  EXPECT_TRUE(RunUntil([&] { return isShown("Ann has joined"); }, 1));
+  EXPECT_TRUE(RunUntil([&] { return isShown("Ann has left"); }, 10));
 }
 
 TEST_F(LobbyTest, DescribesOpenPlacesAndWhatASearchNeeds) {

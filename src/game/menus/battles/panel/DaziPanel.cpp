@@ -9,8 +9,8 @@
 #include "engine/system/Locale.h"
 #include "engine/ui/UIComponent.h"
 #include "engine/ui/UIMsgs.h"
+#include "game/band/session/SessionMgr.h"
 #include "game/band/tour/RemoteDuviData.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/online/gateway/OrbhallOpCompleteMsg.h"
 
@@ -158,7 +158,7 @@ DataNode DaziPanel::OnScroll(const UIComponentScrollMsg& msg) {
 // Who may play
 
 bool DaziPanel::CanPlay() const {
-  return IsLeaderLocal() && mBand && mBand->HasWritePermission() &&
+  return TheSessionMgr->IsLeaderLocal() && mBand && mBand->HasWritePermission() &&
          TheNetSync->GetUIState() != kNetUINoBattles && !mExpired;
 }
 
@@ -173,7 +173,7 @@ bool DaziPanel::ConditionsMet() const {
 }
 
 String DaziPanel::FailedConditionsMessage() const {
-  if (IsLeaderLocal() && !CanPlay()) return Localize("dazi_ec_unknown");
+  if (TheSessionMgr->IsLeaderLocal() && !CanPlay()) return Localize("dazi_ec_unknown");
   if (const DaziEntryCondition* failed = mRules.FirstFailed(mBand)) return failed->DenyString();
   const std::vector<DaziSetListItem> missing = MissingSongs();
   if (missing.empty()) return Localize("dazi_ec_unknown");

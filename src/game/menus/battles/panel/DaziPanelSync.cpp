@@ -3,11 +3,11 @@
 #include "engine/math/SongTime.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/system/Timer.h"
+#include "game/band/session/SessionMgr.h"
 #include "game/band/tour/RemoteDuviData.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/menus/battles/panel/DaziPanel.h"
-#include "game/menus/shell/MetaUtl.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/net/session/NetSession.h"
 
@@ -19,7 +19,7 @@ constexpr int64_t kSnapshotLifetimeMs = 60'000;
 }  // namespace
 
 bool DaziPanel::HasSyncPermission() const {
-  return !TheNetSession->IsLocal() && IsLeaderLocal() && TheNetSync->IsEnabled();
+  return !TheNetSession->IsLocal() && TheSessionMgr->IsLeaderLocal() && TheNetSync->IsEnabled();
 }
 
 void DaziPanel::Mirror(uint32_t part) {

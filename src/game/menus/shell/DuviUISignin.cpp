@@ -30,36 +30,37 @@ bool IsLobbyShowing() {
                                                   : TheUI->CurrentScreen());
 }
 
+std::optional<SignOutReason> SignOutReasonFor(int pad) {
+  const int player = JoypadGetUserFromPadNum(pad);
+  if (player < 0) return std::nullopt;
+  const bool inLobby = IsLobbyShowing();
+  if (!inLobby && TheNetSession->HasPlayer(player)) return kPlayerGone;
+  const Profile& profile = *TheProfileMgr->GetProfileFromPad(pad);
+  if (TheTour && profile.OwnsDuvi(TheTour->GetDuvi())) return kBandGone;
+  if (inLobby) return std::nullopt;
+  for (const DuviUser* other : TheDuviUserMgr->GetLocalParticipants()) {
+    if (other->UserNum() != player && profile.HasChar(other->GetChar())) return kCharacterGone;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
-bool ProfileMgr::OnSigninChanged(const SigninChangedMsg& msg) {
+bool DuviUI::OnSigninChanged(const SigninChangedMsg& msg) {
   std::optional<SignOutReason> reason;
   bool anyPlayerChanged = false;
   int pad = 0;
   for (uint32_t changed = msg.ChangedMask(); changed != 0; changed >>= 1, ++pad) {
     if (!(changed & 1)) continue;
-    mProfile.SetSaveState(kSaveStatePurge);
-    const std::optional<SignOutReason> own = SignOutReasonFor(JoypadGetUserFromPadNum(pad));
+    const std::optional<SignOutReason> own = SignOutReasonFor(pad);
     anyPlayerChanged |= JoypadGetUserFromPadNum(pad) != JoypadData::kNonUser;
     if (!reason || own == kPlayerGone) reason = own;
   }
   if (!reason && TourHasLostItsBand()) reason = kPlayerGone;
   if (reason) {
-    TheDuviUI->TriggerEvent("sign_out", Message("init", *reason));
+    TriggerEvent("sign_out", Message("init", *reason));
   } else if (anyPlayerChanged && IsLobbyShowing()) {
-    TheDuviUI->TriggerDisbandIfNecessary(false, true);
+    TriggerDisbandIfNecessary(false, true);
   }
   return true;
-}
-
-std::optional<ProfileMgr::SignOutReason> ProfileMgr::SignOutReasonFor(int player) const {
-  if (player < 0) return std::nullopt;
-  const bool inLobby = IsLobbyShowing();
-  if (!inLobby && TheNetSession->HasPlayer(player)) return kPlayerGone;
-  if (TheTour && mProfile.OwnsDuvi(TheTour->GetDuvi())) return kBandGone;
-  if (inLobby) return std::nullopt;
-  for (const DuviUser* other : TheDuviUserMgr->GetLocalParticipants()) {
-    if (other->UserNum() != player && mProfile.HasChar(other->GetChar())) return kCharacterGone;
-  }
-  return std::nullopt;
 }

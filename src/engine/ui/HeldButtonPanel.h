@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "engine/os/input/JoypadMgr.h"
 #include "engine/os/input/JoypadMsgs.h"
 #include "engine/ui/UIPanel.h"
-#include "game/band/users/DuviUserMgr.h"
 
 /// A panel whose type names actions that do one thing when tapped and another when held:
 ///
@@ -34,7 +34,7 @@ class HeldButtonPanel : public UIPanel {
   struct StrActionRec {
     JoypadAction action = kActionNone;
     float holdSeconds = 0;
-    std::array<std::optional<PressRec>, kMaxUsers> presses{};  ///< By user number.
+    std::array<std::optional<PressRec>, JoypadMgr::kNumUsers> presses{};  ///< By user number.
   };
 
   DataNode OnMsg(const ButtonDownMsg& msg);

@@ -1,4 +1,4 @@
-#include "game/menus/shell/HeldButtonPanel.h"
+#include "engine/ui/HeldButtonPanel.h"
 
 #include <algorithm>
 
@@ -39,7 +39,8 @@ void HeldButtonPanel::UpdateHeldButtons() {
 DataNode HeldButtonPanel::OnMsg(const ButtonDownMsg& msg) {
   const auto record = std::ranges::find(mHeldButtons, msg.Action(), &StrActionRec::action);
   const int user = msg.UserNum();
-  if (record == mHeldButtons.end() || user < 0 || user >= kMaxUsers) return DataNode::Unhandled();
+  if (record == mHeldButtons.end() || user < 0 || user >= JoypadMgr::kNumUsers)
+    return DataNode::Unhandled();
   record->presses[user] = {ButtonDownMsg(user, msg.Button(), msg.Action(), msg.PadNum()),
                            TheTaskMgr->UISeconds()};
   return 1;
@@ -55,7 +56,7 @@ void HeldButtonPanel::Poll() {
 
 std::vector<Message> HeldButtonPanel::TakeDecidedPresses() {
   std::vector<Message> decided;
-  for (int user = 0; user < kMaxUsers; ++user) {
+  for (int user = 0; user < JoypadMgr::kNumUsers; ++user) {
     for (StrActionRec& record : mHeldButtons) {
       std::optional<PressRec>& press = record.presses[user];
       const JoypadData* pad = JoypadGetData(user);
