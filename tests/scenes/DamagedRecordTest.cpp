@@ -8,7 +8,7 @@
 #include "engine/ui/UIManager.h"
 #include "engine/world/WorldInit.h"
 #include "game/hud/init/DuviInit.h"
-#include "game/track/TrackInit.h"
+#include "game/hud/init/TrackInit.h"
 #include "support/audio/AudioRig.h"
 #include "support/fuzz/Fuzz.h"
 #include "support/rnd/RndTest.h"

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "engine/obj/Object.h"
-
-enum VocalStyle : int { kVocalStyleStatic = 0, kVocalStyleScrolling = 1 };
+#include "game/hud/lane/VocalStyle.h"
 
 /// How one player likes to play. Profiles, users and the profile manager each hold some.
 class GameplayOptions : public virtual Vtn::Object {

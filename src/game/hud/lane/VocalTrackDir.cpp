@@ -15,10 +15,10 @@
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/system/MakeString.h"
 #include "engine/system/data/DataContext.h"
-#include "game/band/profile/GameplayOptions.h"
+#include "game/hud/lane/VocalStyle.h"
 #include "game/hud/meters/StreakMeter.h"
-#include "game/hud/track/SceneEvents.h"
 #include "game/hud/track/TrackInterface.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 VocalTrackDir::Parts::Parts(Vtn::Object* owner)
     : configurable(owner),

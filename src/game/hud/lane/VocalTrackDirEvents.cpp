@@ -11,8 +11,8 @@
 #include "engine/ui/widgets/UISlider.h"
 #include "game/hud/lane/VocalTrackDir.h"
 #include "game/hud/meters/StreakMeter.h"
-#include "game/hud/track/SceneEvents.h"
 #include "game/hud/track/TrackInterface.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

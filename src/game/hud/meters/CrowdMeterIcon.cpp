@@ -4,7 +4,7 @@
 #include "engine/os/BinStream.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/ui/widgets/UILabel.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 DataNode CrowdMeterIcon::Handle(DataArray* msg, bool warn) {
   static const MessageTable<CrowdMeterIcon> kMessages{

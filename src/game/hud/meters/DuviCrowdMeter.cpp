@@ -12,7 +12,7 @@
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "game/hud/meters/CrowdMeterIcon.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "engine/rnd/text/RndText.h"
 #include "engine/system/Locale.h"
 #include "engine/ui/widgets/UILabel.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
 #include "engine/system/Locale.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "engine/rnd/anim/RndTransAnim.h"
 #include "engine/rnd/text/RndText.h"
 #include "engine/rnd/trigger/EventTrigger.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

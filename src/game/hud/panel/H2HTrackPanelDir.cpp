@@ -7,7 +7,7 @@
 #include "game/hud/meters/EndingBonus.h"
 #include "game/hud/panel/TrackPanelInterface.h"
 #include "game/hud/track/GemTrackDir.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 template <int kSide>
 bool H2HTrackPanelDir::SyncSimulatedNet(DataNode& value, DataArray* path, int index, PropOp op) {

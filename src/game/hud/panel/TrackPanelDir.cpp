@@ -16,7 +16,7 @@
 #include "game/hud/meters/Scoreboard.h"
 #include "game/hud/panel/TrackPanelInterface.h"
 #include "game/hud/track/GemTrackDir.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 #include "platform/machine/Clock.h"
 
 DataNode TrackPanelDir::Handle(DataArray* msg, bool warn) {

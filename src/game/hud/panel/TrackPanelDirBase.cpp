@@ -11,7 +11,7 @@
 #include "engine/system/data/DataContext.h"
 #include "game/hud/panel/TrackPanelInterface.h"
 #include "game/hud/track/GemTrackDir.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -18,10 +18,10 @@
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "game/hud/meters/StreakMeter.h"
 #include "game/hud/panel/TrackPanelDirBase.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/track/GemMultiplier.h"
 #include "game/hud/track/TrackInterface.h"
 #include "game/hud/track/TrackWidget.h"
-#include "game/play/player/PlayerBehavior.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "game/hud/meters/StreakMeter.h"
 #include "game/hud/panel/TrackPanelDirBase.h"
 #include "game/hud/track/GemTrackDir.h"
-#include "game/hud/track/SceneEvents.h"
 #include "game/hud/track/TrackInterface.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

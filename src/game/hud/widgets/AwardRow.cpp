@@ -5,8 +5,8 @@
 #include "engine/os/BinStream.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/sequence/Sequence.h"
-#include "game/hud/track/SceneEvents.h"
 #include "game/hud/widgets/DuviLabel.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

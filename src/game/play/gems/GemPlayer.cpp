@@ -16,6 +16,7 @@
 #include "game/band/setup/MetaPerformer.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/hud/track/DuviTrack.h"
+#include "game/hud/track/GemMultiplier.h"
 #include "game/play/ensemble/CommonPhraseCapturer.h"
 #include "game/play/gems/GuitarFx.h"
 #include "game/play/session/Game.h"

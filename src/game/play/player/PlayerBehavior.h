@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/beatmatch/TrackType.h"
+#include "engine/system/Symbol.h"
 
 /// The rules that follow from a player's instrument and the game mode.
 struct PlayerBehavior {
@@ -13,6 +13,3 @@ struct PlayerBehavior {
   Symbol streakType = "default";
   int maxMultiplier = 2;
 };
-
-/// The highest streak multiplier of a part that is played in gems.
-constexpr int MaxGemMultiplier(TrackType type) { return type == kTrackBass ? 6 : 4; }

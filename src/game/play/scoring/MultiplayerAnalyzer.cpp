@@ -9,7 +9,7 @@
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/Scoring.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/play/player/PlayerBehavior.h"
+#include "game/hud/track/GemMultiplier.h"
 #include "game/play/song/SongDB.h"
 
 namespace {

@@ -15,7 +15,7 @@
 #include "game/band/tour/TourDuvi.h"
 #include "game/hud/SongClock.h"
 #include "game/hud/panel/TrackPanelDirBase.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"

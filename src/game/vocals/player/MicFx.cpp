@@ -7,7 +7,7 @@
 #include "engine/obj/ObjectDir.h"
 #include "engine/synth/mic/MicWii.h"
 #include "engine/synth/sequence/FxSend.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 MicFx::MicFx() { mScene.LoadFile(FilePath(".", "sfx/mic_fx.vesk"), true); }
 

@@ -2,8 +2,8 @@
 
 #include "engine/obj/TaskMgr.h"
 #include "engine/system/data/DataContext.h"
+#include "game/hud/init/TrackInit.h"
 #include "game/hud/track/GemTrackDir.h"
-#include "game/track/TrackInit.h"
 #include "support/rnd/RndTest.h"
 
 /// A track's scene without a game around it. Scenes of the type `recorder` note what they are told.

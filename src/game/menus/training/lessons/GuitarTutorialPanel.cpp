@@ -9,7 +9,7 @@
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 GuitarTutorialPanel* TheGuitarTutorialPanel = nullptr;
 

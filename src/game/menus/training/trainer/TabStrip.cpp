@@ -5,7 +5,7 @@
 #include "engine/beatmatch/chart/GameGem.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/ui/UIPanel.h"
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "game/hud/track/SceneEvents.h"
+#include "game/hud/widgets/SceneEvents.h"
 
 #include <cmath>
 

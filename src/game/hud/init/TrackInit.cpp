@@ -1,4 +1,4 @@
-#include "game/track/TrackInit.h"
+#include "game/hud/init/TrackInit.h"
 
 #include "game/hud/track/TrackDir.h"
 #include "game/hud/track/TrackWidget.h"
