@@ -1,7 +1,6 @@
 #include "game/play/GameInit.h"
 
 #include "game/band/songs/SongMgr.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/play/session/CrowdAudio.h"
 #include "game/play/session/GamePanel.h"
 #include "game/track/panel/TrackPanel.h"
@@ -9,7 +8,6 @@
 void GameInit() {
   Vtn::Object::Register<CrowdAudio, GamePanel, TrackPanel>();
   SongMgr::Init();
-  RegisterGameMessages();
 }
 
 void GameTerminate() { SongMgr::Terminate(); }

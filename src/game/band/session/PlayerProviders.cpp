@@ -7,7 +7,6 @@
 #include "game/band/session/FrontEnd.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 
 DataNode PlayersProvider::Handle(DataArray* msg, bool warn) {
@@ -36,7 +35,6 @@ String PlayersProvider::Text(int, int data, Symbol) const {
 
 RemotePlayersProvider::RemotePlayersProvider() {
   SetName("remote_players_provider", ObjectDir::sMainDir);
-  TheNetMessageFactory->Register<KickPlayerMsg>();
 }
 
 RemotePlayersProvider::~RemotePlayersProvider() = default;

@@ -6,7 +6,7 @@
 
 #include "engine/obj/ObjPtr.h"
 #include "engine/ui/list/ListProvider.h"
-#include "game/net/messages/GameMessages.h"
+#include "game/net/session/MemberMessage.h"
 
 class User;
 

@@ -13,11 +13,11 @@
 #include "game/band/setup/Casting.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
+#include "game/band/setup/SetupMessages.h"
 #include "game/band/setup/SongInPlay.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionEvents.h"
 

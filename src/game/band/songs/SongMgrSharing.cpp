@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "game/band/session/SessionMgr.h"
+#include "game/band/songs/SongMessages.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 
 bool SongMgr::IsSongShared(Symbol song) const {

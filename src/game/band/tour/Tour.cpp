@@ -6,9 +6,9 @@
 #include "engine/obj/ObjectDir.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/tour/BattleMessages.h"
 #include "game/band/tour/TourDuviRemote.h"
 #include "game/band/users/DuviUserMgr.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 
 namespace {

@@ -9,7 +9,6 @@
 #include "game/menus/battles/rules/DaziTexts.h"
 #include "game/menus/overlays/PassiveMessagesPanel.h"
 #include "game/menus/shell/DuviUI.h"
-#include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
@@ -29,8 +28,6 @@ void MemberStatusChangeMsg::Dispatch() {
   const char* notice = Localize(promoted ? "passive_message_promoted" : "passive_message_demoted");
   panel->QueueMessage(MakeString(notice, memberName.substr(0, kMaxNoticeNameLength)));
 }
-
-DuviProfilePanel::DuviProfilePanel() { TheNetMessageFactory->Register<MemberStatusChangeMsg>(); }
 
 DuviProfilePanel::~DuviProfilePanel() { CancelBattleRequest(); }
 

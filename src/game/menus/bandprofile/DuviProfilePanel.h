@@ -24,7 +24,6 @@ class DuviProfilePanel : public TabInterfacePanel {
  public:
   OBJ_CLASS_NAME("DuviProfilePanel")
 
-  DuviProfilePanel();
   ~DuviProfilePanel() override;
 
   DataNode Handle(DataArray* msg, bool warn) override;

@@ -2,10 +2,10 @@
 
 #include "engine/obj/MessageTable.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/songs/SongMessages.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/overlays/ContentLoadingPanel.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 
 namespace {

@@ -12,8 +12,6 @@
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/overlays/PassiveMessagesPanel.h"
 #include "game/menus/sync/NetSync.h"
-#include "game/net/messages/NetMessage.h"
-#include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 
 PassiveMessenger* ThePassiveMessenger = nullptr;
@@ -43,30 +41,18 @@ void QueueSessionChange(Symbol token, int player) {
   Queue(MakeString(Localize(token), user->UserName()));
 }
 
-/// A player on another machine is waiting for the rest of the band.
-struct ReadyForTourMsg : NetMessage {
-  NET_MESSAGE(ReadyForTourMsg, state, name)
-  ReadyForTourMsg(NetUIState state, String name) : state(state), name(std::move(name)) {}
-
-  void Dispatch() override {
-    static constexpr std::array kTokens{"passive_message_ready_world_tour",
-                                        "passive_message_ready_set_challenges",
-                                        "passive_message_ready_battle_of_the_bands"};
-    if (IsNearScreen([](auto& screen) { return screen.Name() == "tour_waiting_screen"; })) return;
-    const bool known = state >= kNetUIFirstReady && state <= kNetUILastReady;
-    Queue(known ? MakeString(Localize(kTokens[state - kNetUIFirstReady]), name) : String());
-  }
-
-  int32_t state = kNetUIDisabled;
-  String name;
-};
-
 }  // namespace
 
-PassiveMessenger::PassiveMessenger() {
-  ThePassiveMessenger = this;
-  TheNetMessageFactory->Register<ReadyForTourMsg>();
+void ReadyForTourMsg::Dispatch() {
+  static constexpr std::array kTokens{"passive_message_ready_world_tour",
+                                      "passive_message_ready_set_challenges",
+                                      "passive_message_ready_battle_of_the_bands"};
+  if (IsNearScreen([](auto& screen) { return screen.Name() == "tour_waiting_screen"; })) return;
+  const bool known = state >= kNetUIFirstReady && state <= kNetUILastReady;
+  Queue(known ? MakeString(Localize(kTokens[state - kNetUIFirstReady]), name) : String());
 }
+
+PassiveMessenger::PassiveMessenger() { ThePassiveMessenger = this; }
 
 PassiveMessenger::~PassiveMessenger() { ThePassiveMessenger = nullptr; }
 

@@ -2,14 +2,26 @@
 
 #include "engine/obj/Object.h"
 #include "engine/system/Timer.h"
+#include "game/band/users/NetUIState.h"
+#include "game/net/messages/NetMessage.h"
 
 struct NewRemotePlayerMsg;
 struct RemotePlayerLeftMsg;
 
+/// A player on another machine is waiting for the rest of the band.
+struct ReadyForTourMsg : NetMessage {
+  NET_MESSAGE(ReadyForTourMsg, state, name)
+  ReadyForTourMsg(NetUIState state, String name) : state(state), name(std::move(name)) {}
+  void Dispatch() override;
+
+  int32_t state = kNetUIDisabled;
+  String name;
+};
+
 /// Turns what happens in the session into notices on "passive_messages_panel", which owns it.
 class PassiveMessenger : public Vtn::Object {
  public:
-  /// Becomes ThePassiveMessenger, and gives "ReadyForTourMsg" the next free code.
+  /// Becomes ThePassiveMessenger.
   PassiveMessenger();
   ~PassiveMessenger() override;
 

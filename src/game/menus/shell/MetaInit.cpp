@@ -48,7 +48,7 @@
 #include "game/menus/shell/MultiFocusScreen.h"
 #include "game/menus/shell/SigninScreen.h"
 #include "game/menus/songselect/SongOfferProvider.h"
-#include "game/menus/sync/MetaMessages.h"
+#include "game/menus/sync/GameMessages.h"
 #include "game/menus/training/CalibrationPanel.h"
 #include "game/menus/training/CreditsPanel.h"
 #include "game/menus/training/PracticeBackgroundPanel.h"
@@ -109,6 +109,7 @@ void RegisterClasses() {
 
 void MetaPanel::Init() {
   RegisterClasses();
+  RegisterGameMessages();
   sManagers.Start(GameModeInit, GameModeTerminate);
   sManagers.Start(DuviProvider::Init, DuviProvider::Terminate);
   sManagers.Start(LogoProvider::Init, LogoProvider::Terminate);
@@ -122,7 +123,6 @@ void MetaPanel::Init() {
   sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);
   sManagers.Start(MetaPerformer::Init, MetaPerformer::Terminate);
   sManagers.Start(DaziChallengeLoader::Init, DaziChallengeLoader::Terminate);
-  RegisterMetaMessages();
   UtlInit();
 }
 

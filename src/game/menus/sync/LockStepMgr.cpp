@@ -7,7 +7,6 @@
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/shell/InputMgr.h"
 #include "game/menus/sync/LockMessages.h"
-#include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 
 LockStepMgr* TheLockStepMgr = nullptr;
@@ -51,7 +50,6 @@ void EndLockMsg::Dispatch() { TheLockStepMgr->OnEndLockMsg(); }
 LockStepMgr::LockStepMgr() {
   TheLockStepMgr = this;
   SetName("lock_step_mgr", ObjectDir::sMainDir);
-  TheNetMessageFactory->Register<StartLockMsg, LockResponseMsg, EndLockMsg>();
   TheNetSession->AddSink(this);
 }
 

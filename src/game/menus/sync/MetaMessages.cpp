@@ -3,12 +3,6 @@
 #include "engine/obj/Message.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/ui/UIPanel.h"
-#include "game/net/messages/NetMessageFactory.h"
-
-void RegisterMetaMessages() {
-  TheNetMessageFactory
-      ->Register<CoattailsAchievementMsg, DuviEventPreviewMsg, TriggerBackSoundMsg>();
-}
 
 void DuviEventPreviewMsg::Dispatch() {
   if (auto* panel = ObjectDir::sMainDir->Find<UIPanel>("tour_duvi_event_panel", false)) {

@@ -4,9 +4,6 @@
 
 #include "game/net/messages/NetMessage.h"
 
-/// For MetaPanel::Init, after SessionMgr::Init.
-void RegisterMetaMessages();
-
 /// Has no effect, but holds its place among the codes.
 struct CoattailsAchievementMsg : NetMessage {
   NET_MESSAGE(CoattailsAchievementMsg)

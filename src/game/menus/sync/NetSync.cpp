@@ -16,18 +16,11 @@
 #include "game/menus/sync/ComponentMessages.h"
 #include "game/menus/sync/LockStepMgr.h"
 #include "game/menus/sync/ScreenMessages.h"
-#include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 
 NetSync* TheNetSync = nullptr;
 
-void NetSync::Init() {
-  TheNetSync = new NetSync;
-  TheNetMessageFactory->Register<ComponentFocusNetMsg, ComponentSelectNetMsg, ComponentScrollNetMsg,
-                                 LocalTransitionCompleteMsg, AllTransitionCompleteMsg,
-                                 NetGotoScreenMsg, NetPushScreenMsg, NetPopScreenMsg,
-                                 NetResetScreenMsg, NetForceResetScreenMsg, NetSyncScreenMsg>();
-}
+void NetSync::Init() { TheNetSync = new NetSync; }
 
 void NetSync::Terminate() { delete std::exchange(TheNetSync, nullptr); }
 

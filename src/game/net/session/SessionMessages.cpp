@@ -11,6 +11,7 @@
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/messages/SyncRecord.h"
 #include "game/net/session/NetSession.h"
+#include "game/net/sync/SyncMessages.h"
 
 namespace {
 
@@ -48,10 +49,10 @@ bool CallsOnly(const DataArray* array, bool isCommand, std::span<const DataNode>
 }  // namespace
 
 void RegisterSessionMessages() {
-  TheNetMessageFactory
-      ->Register<JoinRequestMsg, JoinResponseMsg, NewPlayerMsg, AddPlayerRequestMsg,
-                 AddPlayerResponseMsg, PlayerLeftMsg, ChangePlayerMsg, BeginLoadingMsg,
-                 FinishedLoadingMsg, StartGameOnTimeMsg, EndGameMsg, VoiceDataMsg, DataArrayMsg>();
+  TheNetMessageFactory->Register<
+      SyncObjMsg, SyncPlayerMsg, SyncAllMsg, JoinRequestMsg, JoinResponseMsg, NewPlayerMsg,
+      AddPlayerRequestMsg, AddPlayerResponseMsg, PlayerLeftMsg, ChangePlayerMsg, BeginLoadingMsg,
+      FinishedLoadingMsg, StartGameOnTimeMsg, EndGameMsg, VoiceDataMsg, DataArrayMsg>();
 }
 
 // Payloads

@@ -3,16 +3,12 @@
 #include <algorithm>
 
 #include "engine/system/Debug.h"
-#include "game/net/messages/NetMessageFactory.h"
 #include "game/net/sync/SyncMessages.h"
 #include "game/net/sync/Synchronizable.h"
 
 SyncStore* TheSyncStore = nullptr;
 
-SyncStore::SyncStore() {
-  TheSyncStore = this;
-  TheNetMessageFactory->Register<SyncObjMsg, SyncPlayerMsg, SyncAllMsg>();
-}
+SyncStore::SyncStore() { TheSyncStore = this; }
 
 SyncStore::~SyncStore() { TheSyncStore = nullptr; }
 

@@ -1,11 +1,11 @@
 // What a player tells the other consoles, and what it hears from them.
 
 #include "engine/obj/MessageTable.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/ensemble/CommonPhraseCapturer.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
+#include "game/play/session/PlayMessages.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/TaskMgr.h"
 #include "game/band/setup/GameMode.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/ensemble/Duvi.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
+#include "game/play/session/PlayMessages.h"
 #include "game/play/song/SongDB.h"
 
 Performer::Performer(const DuviUser* user, Duvi* band)

@@ -19,11 +19,11 @@
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/hud/camera/DuviCamShot.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionEvents.h"
 #include "game/play/session/CrowdAudio.h"
 #include "game/play/session/Game.h"
+#include "game/play/session/PlayMessages.h"
 #include "game/play/song/SongDB.h"
 
 GamePanel* TheGamePanel = nullptr;

@@ -4,16 +4,17 @@
 #include "engine/ui/UIScreen.h"
 #include "game/band/characters/PrefabChar.h"
 #include "game/band/characters/TourCharLocal.h"
+#include "game/band/songs/SongMessages.h"
 #include "game/band/users/DuviUser.h"
 #include "game/menus/sync/ComponentMessages.h"
 #include "game/menus/sync/ScreenMessages.h"
 #include "game/net/game/PeerTest.h"
 #include "game/net/game/WireCases.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
 #include "game/net/sync/SyncStore.h"
 #include "game/net/sync/Synchronizable.h"
+#include "game/play/session/PlayMessages.h"
 #include "support/fuzz/Fuzz.h"
 
 namespace {

@@ -3,14 +3,17 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sequence.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/SetupMessages.h"
+#include "game/band/songs/SongMessages.h"
+#include "game/band/tour/BattleMessages.h"
 #include "game/band/users/DuviUser.h"
 #include "game/menus/sync/MetaMessages.h"
 #include "game/net/game/NetGameTest.h"
 #include "game/net/game/WireCases.h"
-#include "game/net/messages/GameMessages.h"
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
+#include "game/play/session/PlayMessages.h"
 #include "support/fuzz/Fuzz.h"
 
 namespace {

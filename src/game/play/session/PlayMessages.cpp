@@ -1,0 +1,35 @@
+#include "game/play/session/PlayMessages.h"
+
+#include "engine/obj/ObjectDir.h"
+#include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameConfig.h"
+#include "game/band/users/DuviUserMgr.h"
+#include "game/net/session/NetSession.h"
+#include "game/play/player/Player.h"
+#include "game/play/session/GamePanel.h"
+
+// The last deeds of a player who leaves may arrive after the host's word of it.
+bool PlayerGameplayMsg::IsAllowedFrom(uint32_t machine) const {
+  return !TheNetSession->HasPlayer(player) || TheNetSession->IsPlayerOf(player, machine);
+}
+
+void PlayerGameplayMsg::Dispatch() {
+  if (!TheDuviUserMgr->GetDuviUser(player)) return;
+  if (auto* delegator = ObjectDir::sMainDir->Find<Vtn::Object>("net_gameplay_delegator")) {
+    delegator->Handle(Message("incoming_msg", opcode, player, arg1, arg2, arg3), true);
+  }
+}
+
+void RestartGameMsg::Dispatch() {
+  if (TheGamePanel && TheGamePanel->GetState() == UIPanel::kUp) CallScriptFunction("game_restart");
+}
+
+// The leader speaks for a player who has left in mid-song.
+bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
+  if (TheNetSession->HasPlayer(player)) return TheNetSession->IsPlayerOf(player, machine);
+  return TheDuviUserMgr->IsParticipating(player) && TheSessionMgr->IsLeadingMachine(machine);
+}
+
+void PlayerStatsMsg::Dispatch() {
+  if (Player* performer = TheGameConfig->GetPlayer(player)) performer->SetStats(stats, score);
+}
