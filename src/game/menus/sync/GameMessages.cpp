@@ -2,9 +2,9 @@
 
 #include "game/band/session/PlayerProviders.h"
 #include "game/band/setup/SetupMessages.h"
+#include "game/band/songs/SongMessages.h"
 #include "game/band/tour/BattleMessages.h"
 #include "game/menus/bandprofile/DuviProfilePanel.h"
-#include "game/menus/lobby/SongMessages.h"
 #include "game/menus/overlays/PassiveMessenger.h"
 #include "game/menus/sync/ComponentMessages.h"
 #include "game/menus/sync/LockMessages.h"
