@@ -262,7 +262,6 @@ bool DuviUI::OnNewRemotePlayer(const NewRemotePlayerMsg& msg) {
   return true;
 }
 
-// The player still has a name: the game's set-up, which clears it, subscribes later than this.
 bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
   if (ThePassiveMessenger) ThePassiveMessenger->ProcessRemotePlayerLeftMsg(msg);
   const int player = msg.PlayerNum();
