@@ -34,6 +34,16 @@ size_t SequenceLength(std::string_view text) {
   return whole ? length : 1;
 }
 
+/// The plain form of a typographic mark that Latin-1 lacks, or else '?'.
+char PlainForm(std::string_view mark) {
+  static constexpr std::pair<std::string_view, char> kForms[] = {
+      {"‘", '\''}, {"’", '\''}, {"‚", '\''}, {"′", '\''}, {"“", '"'}, {"”", '"'}, {"„", '"'},
+      {"″", '"'},  {"‐", '-'},  {"‑", '-'},  {"‒", '-'},  {"–", '-'}, {"—", '-'}, {"−", '-'},
+  };
+  const auto form = std::ranges::find(kForms, mark, &std::pair<std::string_view, char>::first);
+  return form == std::end(kForms) ? '?' : form->second;
+}
+
 const char* EnglishOrdinalSuffix(int64_t number) {
   static constexpr std::array kSuffixes{"th", "st", "nd", "rd"};
   const bool teen = number / 10 % 10 == 1;
@@ -135,7 +145,7 @@ std::string UTF8toASCII(std::string_view utf8) {
     } else if (lead <= kLastLatin1Lead) {
       latin1 += static_cast<char>(lead << kBitsPerTrailByte | (utf8[1] & kTrailBits));
     } else {
-      latin1 += '?';
+      latin1 += PlainForm(utf8.substr(0, length));
     }
     utf8.remove_prefix(length);
   }

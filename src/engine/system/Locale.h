@@ -54,5 +54,5 @@ std::string LocalizeOrdinal(int number, LocaleGender gender = LocaleGender::kMas
 
 /// Encodes the game's 8-bit text for the world outside.
 std::string ASCIItoUTF8(std::string_view latin1);
-/// A character that Latin-1 lacks becomes '?'. Bytes that are not UTF-8 are kept as they are.
+/// What Latin-1 lacks becomes plain, as quotes do, or else '?'. Bytes that are not UTF-8 are kept.
 std::string UTF8toASCII(std::string_view utf8);

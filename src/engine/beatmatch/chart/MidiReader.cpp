@@ -7,6 +7,7 @@
 #include "engine/math/TempoMap.h"
 #include "engine/os/BinStream.h"
 #include "engine/system/Debug.h"
+#include "engine/system/Locale.h"
 
 namespace {
 
@@ -172,7 +173,8 @@ void MidiReader::ReadMetaEvent(int tick) {
 void MidiReader::ReadText(int tick, uint8_t type, int length) {
   std::array<char, kMaxTextLength + 1> text{};
   mStream.Read(text.data(), std::min(length, kMaxTextLength));
-  mReceiver.OnText(tick, text.data(), type);
+  // Editors write UTF-8 or Latin-1, and the game's fonts are Latin-1.
+  mReceiver.OnText(tick, UTF8toASCII(text.data()), type);
 }
 
 void MidiReader::ReadTempo(int tick) {

@@ -27,12 +27,10 @@ struct MidiSectionLister : MidiReceiver {
 
   void OnText(int tick, std::string_view text, uint8_t type) override {
     constexpr std::string_view kOpening = "[section ";
-    constexpr size_t kMaxWord = 255;
     if (type != kMidiText || !text.starts_with(kOpening)) return;
     text.remove_prefix(std::min(text.find_first_not_of(' ', kOpening.size()), text.size()));
-    const std::string_view word = text.substr(0, std::min(text.find(' '), kMaxWord));
-    // The word ends in the closing bracket.
-    if (word.size() > 1) sections.push_back({word.substr(0, word.size() - 1), tick});
+    const std::string_view name = text.substr(0, text.find(']'));
+    if (!name.empty()) sections.push_back({name, tick});
   }
 
   std::shared_ptr<TempoMap> tempoMap;
