@@ -8,6 +8,7 @@
 #include "mkdisc/audio/MoggWriter.h"
 #include "mkdisc/song/ChartWriter.h"
 #include "mkdisc/song/Recording.h"
+#include "mkdisc/song/SpeechReference.h"
 #include "mkdisc/textures/TextureWriter.h"
 
 namespace mkdisc {
@@ -96,11 +97,16 @@ void WriteSong(Job& job, const DataArray* source, std::vector<Stem> stems) {
                 TextureBytes(std::move(*image), TextureFormat::kTrueColor));
     }
   }
-  // Every moment of the vocals weighs the same, and there is no recorded speech to compare with.
+  // Every moment of the vocals weighs the same.
   constexpr uint8_t kEvenWeights[] = {0};
-  constexpr uint8_t kNoSpeech[] = {'P', 2, 60, 0};
   job.Write(job.Beside(MakeString("gen/%s_weights.bin", base)), kEvenWeights);
-  job.Write(job.WithExtension(".pan"), kNoSpeech);
+}
+
+/// What the player's speech is compared with. The game wants the file even where nobody speaks.
+void WriteSpeech(Job& job, std::span<const Stem> recordings) {
+  const auto vocals = std::ranges::find(recordings, Symbol("vocals"), &Stem::instrument);
+  job.Write(job.WithExtension(".pan"),
+            SpeechReferenceBytes(vocals == recordings.end() ? AudioClip{} : vocals->clip));
 }
 
 std::optional<std::vector<Stem>> Record(Job& job, const Score& score) {
@@ -115,6 +121,7 @@ void ConvertScore(Job& job) {
   if (score.sections.size() < 2) job.Fail("A score needs a count-in and a section");
   if (job.Failed()) return;
   job.Write(job.WithExtension(".mid"), ChartBytes(score));
+  WriteSpeech(job, {});  // An instrument plays the tune.
   if (auto stems = Record(job, score)) WriteSong(job, source, std::move(*stems));
 }
 
@@ -132,6 +139,7 @@ void ConvertBeats(Job& job) {
   if (score.sections.empty()) job.Fail("A score needs a section");
   if (job.Failed()) return;
   job.Write(job.WithExtension(".mid"), BeatLibraryBytes(score));
+  WriteSpeech(job, {});
   const AudioClip silence{kSampleRate, {std::vector<float>(kSampleRate)}};
   WriteSong(job, source, {{"drum", silence}, {"bass", silence}});
 }
@@ -153,6 +161,7 @@ void ConvertSong(Job& job) {
   const std::optional<String> chart = job.Read(job.Beside(source->Find<String>("chart")));
   if (job.Failed()) return;
   job.Write(job.WithExtension(".mid"), *chart);
+  WriteSpeech(job, stems);
   WriteSong(job, source, std::move(stems));
 }
 

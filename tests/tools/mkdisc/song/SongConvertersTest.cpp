@@ -1,6 +1,11 @@
+#include <cmath>
+#include <numbers>
+
 #include "engine/synth/stream/WaveFile.h"
+#include "game/vocals/analysis/VocalEvaluator.h"
 #include "mkdisc/DiscBuilder.h"
 #include "mkdisc/song/SongConverters.h"
+#include "mkdisc/song/SpeechReference.h"
 #include "support/EngineTest.h"
 #include "support/TempFolder.h"
 
@@ -25,6 +30,33 @@ TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
   EXPECT_EQ(record->Find<String>("name"), "Caf\xE9");
   const DataArrayPtr tracks = record->FindArray("song")->Find<DataArrayPtr>("tracks");
   EXPECT_EQ(tracks->Find<DataArrayPtr>("drum")->Int(0), 1);
+}
+
+/// The frames of the reference file for a voice that hums for a second, and then not.
+TEST(SpeechReferenceTest, TheGameReadsTheRecordedVoiceAtAnySampleRate) {
+  TempFolder folder;
+  for (const int sampleRate : {44100, 48000}) {
+    mkdisc::AudioClip voice{sampleRate, {std::vector<float>(2 * sampleRate)}};
+    for (int i = 0; i < sampleRate; ++i) {
+      voice.channels[0][i] = 0.01f * std::sin(2 * std::numbers::pi_v<float> * 1062.5f * i / sampleRate);
+    }
+    const std::vector<uint8_t> file = mkdisc::SpeechReferenceBytes(voice);
+    folder.Write("a.pan", String(reinterpret_cast<const char*>(file.data()), file.size()));
+    VocalEvaluator evaluator;
+    ASSERT_TRUE(evaluator.UseReferenceFile(folder.PathOf("a.pan")));
+    const auto humming = evaluator.GetAnalyses(500);
+    ASSERT_TRUE(humming && humming->size() == 1);
+    EXPECT_TRUE(VocalEvaluator::IsVoiced(humming->front()));
+    EXPECT_EQ(humming->front().peaks[8], 255) << sampleRate;
+    const auto silent = evaluator.GetAnalyses(1500);
+    EXPECT_TRUE(silent && silent->empty());
+    EXPECT_FALSE(evaluator.GetAnalyses(2100));
+  }
+}
+
+TEST(SpeechReferenceTest, ASilentTrackIsNoReference) {
+  EXPECT_EQ(mkdisc::SpeechReferenceBytes({48000, {std::vector<float>(48000)}}).size(), 4);
+  EXPECT_EQ(mkdisc::SpeechReferenceBytes({}).size(), 4);
 }
 
 }  // namespace
