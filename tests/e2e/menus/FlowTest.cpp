@@ -291,6 +291,18 @@ TEST_F(Menus, AMicrophonePulledInMidSongPausesItButNeedNotComeBack) {
   PlayUntil("game_screen");
 }
 
+TEST_F(Menus, ADuelOfSingersNoticesThatOneOfTwoMicrophonesIsGone) {
+  Start();
+  Arrive(kTrackVocals);
+  Bot& rival = Arrive(kTrackVocals);
+  StartDuel("score_duel");
+  RunSeconds(5);
+  ASSERT_EQ(Screen(), "game_screen");
+  rival.UnplugMicrophone();
+  RunSeconds(1);
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "mic_lost");
+}
+
 TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   mUserFolder.Write("packs/torn/songs/songs.dta", R"(
     (torn (format 2) (name "Torn") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
