@@ -127,6 +127,22 @@ TEST_F(VenueTest, TheCameraGoesToAMemberWhoFails) {
   EXPECT_THAT(Shot(), StartsWith("bass"));
 }
 
+TEST_F(VenueTest, AfterAWonSongTheCrowdAnswersTheSinger) {
+  AddPlainSong();
+  Form({{kTrackVocals}});
+  Begin("plain");
+  Band().Finish();
+  const auto isAnswered = [] { return Script("{$world get singer_level}").Int() > 0; };
+  EXPECT_FALSE(isAnswered());
+  Band()[0].SetIdle(true);
+  Band()[0].Voice().Hiss(0.5f);
+  EXPECT_TRUE(Band().RunUntil(isAnswered, 2));
+  EXPECT_FALSE(TheSynth->Find<Sequence>("crowd_upto_norm")->Instances().empty() &&
+               TheSynth->Find<Sequence>("crowd_upto_peak")->Instances().empty());
+  Band()[0].Voice().Rest();
+  EXPECT_TRUE(Band().RunUntil([&] { return !isAnswered(); }, 2));
+}
+
 // Code looks these up by name, and says nothing if they are not there.
 TEST_F(VenueTest, FreeStrokesPassedGemsTheCrowdsMoodsAndRocketsHaveSounds) {
   const auto isHeard = [this](const char* name) {
