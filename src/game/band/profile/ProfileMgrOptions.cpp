@@ -171,7 +171,13 @@ bool ProfileMgr::GlobalOptionsNeedsSave() const {
 }
 
 void ProfileMgr::PushAllOptions() {
-  if (TheSynth) PushToSynth();
+  if (TheSynth) {
+    PushToSynth();
+    for (const DuviUser* singer : TheDuviUserMgr->GetLocalParticipants()) {
+      UpdateVocalVolue(singer->UserNum());
+      UpdateMicGain(singer->UserNum());
+    }
+  }
   if (TheSongInPlay) TheSongInPlay->ApplyOptions();
   if (TheRnd) TheRnd->SetShrinkToSafeArea(!mOptions.overscan);
 }
