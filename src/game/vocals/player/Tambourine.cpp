@@ -159,13 +159,18 @@ void Tambourine::Listen(float ms) {
   const int late = micTick - Gems()[mNextGem];
   if (late > mRules.windowTicks) {
     Fail(false);
-    if (++mMissedInARow == kPassedGemsForHelp) mPlayer.PopupHelp("tambourine", true);
-  } else if (late > 0 && mPlayer.IsAutoplay()) {
+    if (IsPlaying() && ++mMissedInARow == kPassedGemsForHelp) {
+      mPlayer.PopupHelp("tambourine", true);
+    }
+  } else if (late > 0 && IsPlaying() && mPlayer.IsAutoplay()) {
     Succeed();
   }
 }
 
+bool Tambourine::IsPlaying() const { return mPlayer.GetEnabledState() == kPlayerEnabled; }
+
 void Tambourine::Swing(int tick) {
+  if (!IsPlaying()) return;
   EndMissedRun();
   const int late = tick - Gems()[mNextGem];
   if (late < -WindowTicks()) {

@@ -72,6 +72,8 @@ class Tambourine {
   void EndSection(int percentage, int gems);
   int Percentage() const;
 
+  /// Gems pass a singer who has failed, and strikes count for nothing.
+  bool IsPlaying() const;
   void Listen(float ms);
   /// These two use up the next gem.
   void Succeed();
