@@ -209,15 +209,17 @@ void VocalTrack::RebuildHUD() {
   mCursors = {};
   if (!mPlayer || !mLane) return;
 
-  if (const VocalPhrase* phrase = mPlayer->CurrentPhrase()) {
-    mPhrase.endMs = 0;
-    // A phrase's words are built during the phrase before it, as its preview.
-    if (phrase != mPlayer->NoteList().GetPhrases().data()) {
-      mPhrase.endMs = phrase[-1].ms;
-      BuildPhrase(phrase[-1].EndMs(), phrase->EndMs());
-    }
-    BuildPhrase(phrase->EndMs(), VocalPlayer::PhraseEndMs(NextPhrase()));
+  const std::vector<VocalPhrase>& phrases = mPlayer->NoteList().GetPhrases();
+  const VocalPhrase* phrase = mPlayer->CurrentPhrase();
+  const float endMs = VocalPlayer::PhraseEndMs(phrase);
+  mPhrase.endMs = 0;
+  // A phrase's words are built during the phrase before it, as its preview.
+  if (phrase ? phrase != phrases.data() : !phrases.empty()) {
+    const VocalPhrase& before = phrase ? phrase[-1] : phrases.back();
+    mPhrase.endMs = before.ms;
+    BuildPhrase(before.EndMs(), endMs);
   }
+  BuildPhrase(endMs, VocalPlayer::PhraseEndMs(NextPhrase()));
   if (InTambourinePhrase()) mLane->SetTambourine(true);
 }
 
