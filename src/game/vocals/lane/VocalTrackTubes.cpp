@@ -12,8 +12,10 @@ namespace {
 constexpr float kEndInset = 0.75f;
 constexpr float kLeastStep = 0.01f;
 
+/// Spoken words have a tube each, which starts where the word's text ends.
 bool Continues(const VocalNote& note, const VocalNote& before) {
-  return note.tick == before.EndTick() && note.startPitch == before.endPitch;
+  return note.tick == before.EndTick() && note.startPitch == before.endPitch &&
+         note.unpitched == before.unpitched && (!note.unpitched || note.text.empty());
 }
 
 }  // namespace
