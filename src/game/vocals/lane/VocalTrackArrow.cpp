@@ -33,7 +33,7 @@ void VocalTrack::UpdatePitchGuide(float ms) {
   const bool aiming = singing && active && frame.targetPitch > 0;
 
   mLane->SetPitched(!talky);
-  mLane->SetArrowVisible(singing || (speaking && frame.pitch != 0));
+  mLane->SetArrowVisible(singing || (speaking && frame.IsAudible()));
   mLane->SetFrameScore(speaking || aiming ? frame.score : 0);
   if (speaking || singing) MoveArrow(PitchToZ(frame.pitch, singing, aiming));
 

@@ -49,6 +49,9 @@ class VocalPlayer : public Player {
     float targetPitch = 0;
     bool referenceVoiced = false;
     DisplayStyle style = kDisplayPitched;
+
+    /// Speech has no pitch to go by.
+    bool IsAudible() const { return energy > 0.2f; }
   };
 
   struct PitchRange {

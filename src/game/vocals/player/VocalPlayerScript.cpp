@@ -110,7 +110,8 @@ void VocalPlayer::SendVocalState(float ms) {
   if (IsNet() || (ms < mNextSendMs && meter < 1)) return;
   const float detune =
       std::clamp(mFrame.pitch - mFrame.targetPitch, -mRules.maxDetune, mRules.maxDetune);
-  HandleType(Message("send_vocal_state", detune, mFrame.pitch != 0, meter));
+  const bool speaking = mFrame.style == kDisplayUnpitched && mFrame.IsAudible();
+  HandleType(Message("send_vocal_state", detune, mFrame.pitch != 0 || speaking, meter));
   mNextSendMs = ms + mRules.packetPeriodMs;
 }
 
