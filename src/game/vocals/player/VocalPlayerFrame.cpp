@@ -35,8 +35,9 @@ bool IsSpoken(const VocalNote* note) { return note && note->unpitched; }
 void VocalPlayer::Poll(float ms, const SongPos& pos) {
   if (HasLost()) return;
   if (mTrack) {
-    if (mMic) UpdateMic(ms);
-    PollFrame(GetCompensatedTime(ms));
+    const float scoredMs = GetCompensatedTime(ms);
+    if (mMic) UpdateMic(scoredMs);
+    PollFrame(scoredMs);
     if (mFreestyle) {
       mMicFx.SetMicFxTempo(kMsPerMinute / TheTempoMap->GetTempo(TruncateToInt(pos.totalTick)));
     }
