@@ -10,6 +10,7 @@
 #include "engine/world/venue/WorldDir.h"
 #include "game/play/player/Player.h"
 #include "platform/audio/Mixer.h"
+#include "support/audio/Singer.h"
 #include "support/play/PlayTest.h"
 
 namespace {

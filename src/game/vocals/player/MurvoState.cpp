@@ -97,6 +97,10 @@ bool MurvoState::BothHavePairs(const MurvoState& singer) const {
   return GetCount() >= 2 && singer.GetCount() >= 2;
 }
 
+bool MurvoState::HasVoice() const {
+  return std::ranges::any_of(mFrames, [](const Frame& frame) { return frame.cloud.IsVoiced(); });
+}
+
 // The newest frames
 
 int MurvoState::SlopLimit(const MurvoState& singer, float timing) const {

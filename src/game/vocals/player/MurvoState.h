@@ -60,6 +60,8 @@ class MurvoState {
   int GetCount() const { return static_cast<int>(mFrames.size()); }
   int GetLastTime() const { return mFrames.empty() ? 0 : mFrames.back().ms; }
   bool GetLastVoiced() const { return !mFrames.empty() && mFrames.back().cloud.IsVoiced(); }
+  /// In any frame.
+  bool HasVoice() const;
   /// The level of each voice of the newest frame; none when that is not voiced.
   std::vector<uint8_t> GetLastEnergyBytes() const;
 

@@ -29,8 +29,9 @@ VocalScorer::VocalScorer(Difficulty difficulty)
 float VocalScorer::ScoreFrame(float songMs, const SpeechAnalysis& sung) {
   const float ms = songMs - kAnalysisLagMs;
   const auto reference = mEvaluator.GetAnalyses(ms);
-  if (!reference) return 1;
+  mHasReference = reference.has_value();
   mSinger.Update(static_cast<int>(ms), {&sung, 1});
+  if (!reference) return mSinger.HasVoice() ? 1 : 0;
   mReference.Update(static_cast<int>(ms), *reference);
   return WeighMeasures();
 }

@@ -9,14 +9,16 @@ class VocalScorer {
  public:
   explicit VocalScorer(Difficulty difficulty);
 
-  /// Opens the song's reference file. Without one, every frame scores 1.
+  /// Opens the song's reference file. Without one, any speech scores 1, and so do its short pauses.
   void Initialize(std::string_view referencePath) { mEvaluator.UseReferenceFile(referencePath); }
   /// From 0 to 1.
   float ScoreFrame(float songMs, const SpeechAnalysis& sung);
 
   bool IsLastRefVoiced() const { return mReference.GetLastVoiced(); }
   /// Whether the player was silent where the song's singer is.
-  bool IsLastCorrectUnvoiced() const { return !mSinger.GetLastVoiced() && !IsLastRefVoiced(); }
+  bool IsLastCorrectUnvoiced() const {
+    return mHasReference && !mSinger.GetLastVoiced() && !IsLastRefVoiced();
+  }
 
  private:
   static constexpr int kHistoryMs = 375;
@@ -33,4 +35,5 @@ class VocalScorer {
   MurvoState mReference{kHistoryMs};
   MurvoState::Path mPath;  ///< Each frame's search starts from the last one's result.
   VocalEvaluator mEvaluator;
+  bool mHasReference = false;  ///< For the last frame.
 };

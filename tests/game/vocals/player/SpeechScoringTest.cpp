@@ -109,8 +109,9 @@ TEST_F(VocalScorerTest, TheRightWordsBeatLateOnesWhichBeatWrongOnes) {
   EXPECT_EQ(MeanScore(String(kWords.size(), '.')), 0);
 }
 
-TEST_F(VocalScorerTest, WithoutAReferenceAnythingScores) {
-  EXPECT_EQ(MeanScore(String(kWords.size(), '.'), "missing.pan"), 1);
+TEST_F(VocalScorerTest, WithoutAReferenceAnySpeechScoresAndSilenceDoesNot) {
+  EXPECT_EQ(MeanScore("...9.........9.........9........", "missing.pan"), 1);
+  EXPECT_EQ(MeanScore(String(kWords.size(), '.'), "missing.pan"), 0);
 }
 
 }  // namespace

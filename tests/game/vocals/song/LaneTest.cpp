@@ -1,4 +1,5 @@
 #include "VocalSongTest.h"
+#include "engine/rnd/mesh/RndLine.h"
 #include "engine/rnd/mesh/RndMultiMesh.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/text/RndText.h"
@@ -33,6 +34,14 @@ class LaneTest : public VocalSongTest {
     String words;
     for (const RndText* text : texts) words += text->Text();
     return words;
+  }
+
+  static int NumTubes() {
+    return std::ranges::count_if(Lane().Find<RndGroup>("guide.grp")->Objects(),
+                                 [](const Vtn::Object* member) {
+                                   const auto* tube = dynamic_cast<const RndLine*>(member);
+                                   return tube && tube->Showing();
+                                 });
   }
 
   static int NumGems(std::string_view kind) {
@@ -83,6 +92,47 @@ TEST_F(LaneTest, EitherStyleShowsTheWordsOfNowAfterAChangeOrAJump) {
   JumpToBeat(38);
   RunToBeat(38.5f);
   EXPECT_EQ(Words(), "Hel- lo ");
+}
+
+TEST_F(LaneTest, EachSpokenWordHasItsOwnTubeAndAMarkerWhileItIsHeard) {
+  SpokenLine(4);
+  mVocals.Sing(Tick(7), 60, Tick(0.75f), "sung");
+  Begin({{kTrackVocals}}, 12);
+  RunToBeat(4.8f);
+  DrawnScreenshot("vocals_spoken_words");
+  TheTrack().SetStaticVocals(true);
+  RunToBeat(5.8f);
+  EXPECT_EQ(NumTubes(), 4);
+  const auto isMarked = [] { return Lane().Property("arrow_visible").Bool(); };
+  EXPECT_TRUE(isMarked());
+  DrawnScreenshot("vocals_speaking");
+  Band()[0].SetIdle(true);
+  RunToBeat(6.8f);
+  EXPECT_FALSE(isMarked());
+}
+
+TEST_F(LaneTest, AfterAJumpPastTheLastWordsTheStaticLaneMovesOn) {
+  Line(4);
+  Begin({{kTrackVocals}}, 30);
+  TheTrack().SetStaticVocals(true);
+  RunToBeat(5);
+  JumpToBeat(12);
+  const auto now = [] { return Lane().Place("now_bar.grp").x; };
+  RunToBeat(13);
+  const float before = now();
+  RunToBeat(20);
+  EXPECT_GT(now(), before);
+}
+
+TEST_F(LaneTest, AChartsTextsMayBeUtf8AndItsSectionsOfSeveralWords) {
+  mEvents.Text(Tick(4), "[section Café Solo]");
+  mVocals.Note(Tick(4), kFirstSingerNote, Tick(3.75f));
+  mVocals.Sing(Tick(4), 57, Tick(1.5f), "Café’s");
+  Begin({{kTrackVocals}}, 10);
+  RunToBeat(4.5f);
+  EXPECT_EQ(Words(), "Caf\xE9's ");
+  Script("{practice_section_provider init_sections}");
+  EXPECT_EQ(Script("{practice_section_provider section_name 0}").Sym(), "Caf\xE9 Solo");
 }
 
 TEST_F(LaneTest, AStruckGemGoesAndAMissedOnePasses) {

@@ -1,8 +1,13 @@
 #include <limits>
 
 #include "VocalSongTest.h"
+#include "engine/beatmatch/chart/VocalNoteList.h"
+#include "engine/synth/Synth.h"
+#include "engine/synth/mic/MicWii.h"
 #include "engine/synth/voice/WiiFX.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "support/audio/Singer.h"
 
 namespace {
@@ -90,6 +95,74 @@ TEST_F(SingingTest, TheReverbOfDeployedEnergyLastsAsLongAsAnyoneDeploysAndTheSon
   EXPECT_TRUE(isOn());
   Band().Leave();
   EXPECT_FALSE(isOn());
+}
+
+TEST_F(SingingTest, SpokenWordsWantAVoice) {
+  SpokenLine(4);
+  SpokenLine(8);
+  Begin({{kTrackVocals}}, 14);
+  Band()[0].SetIdle(true);
+  RunToBeat(8);
+  EXPECT_EQ(Vocalist().GetScore(), 0);
+  Band()[0].SetIdle(false);
+  Band().Finish();
+  EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1));
+}
+
+TEST_F(SingingTest, ShortSungNotesBetweenSpokenOnesAreHeardAtAnyLag) {
+  constexpr float kVoiceLeadMs = 30;
+  mVocals.Note(Tick(4), kFirstSingerNote, Tick(8));
+  for (int i = 0; i < 16; ++i) {
+    mVocals.Sing(Tick(4 + i * 0.5f), 60, Tick(0.5f), i % 2 ? "sung" : "word#");
+  }
+  Write(14);
+  Form({{kTrackVocals}});
+  const auto shareHeardAt = [&](float lagMs) {
+    TheProfileMgr->SetExcessVideoLag(lagMs);
+    EXPECT_TRUE(Band().Start("small"));
+    Band()[0].SetIdle(true);
+    const float offset = TheProfileMgr->GetSyncOffset(Band()[0].Pad().PadNum());
+    float frames = 0;
+    float heard = 0;
+    Band().RunUntil([&] {
+      const VocalNoteList& notes = Vocalist().NoteList();
+      const float ms = Vocalist().PollMs() + offset;
+      if (const VocalNote* note = notes.NoteAt(ms); note && !note->unpitched) {
+        ++frames;
+        heard += Vocalist().LastFrame().pitch != 0;
+      }
+      const float pitch = notes.PitchAt(ms + kVoiceLeadMs);
+      pitch > 0 ? Band()[0].Voice().Sing(pitch) : Band()[0].Voice().Rest();
+      return TheGamePanel->IsGameOver();
+    });
+    Band().Leave();
+    return heard / frames;
+  };
+  EXPECT_GT(shareHeardAt(0), 0.8f);
+  EXPECT_GT(shareHeardAt(200), 0.8f);
+}
+
+TEST_F(SingingTest, TheSavedMicrophoneLevelHoldsFromTheStart) {
+  Line(4);
+  Write(10);
+  Form({{kTrackVocals}});
+  GameplayOptions& options = *TheDuviUserMgr->GetDuviUser(0)->GetGameplayOptions();
+  options.SetMicGain(9);
+  options.SetVocalVolume(10);
+  ASSERT_TRUE(Band().Start("small"));
+  const auto& mic = dynamic_cast<const MicWii&>(*TheSynth->GetMic(Band()[0].Pad().PadNum()));
+  EXPECT_FLOAT_EQ(mic.GetGain(), ProfileMgr::SliderIxToRatio(9));
+  EXPECT_FLOAT_EQ(mic.GetVolume(), 1 + ProfileMgr::SliderIxToDb(10) / 12);
+}
+
+TEST_F(SingingTest, AFailedSingersTambourineIsStill) {
+  Shake(4);
+  Shake(8);
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 14);
+  RunToBeat(5.5f);
+  Vocalist().SetEnabledState(kPlayerFailed, 0);
+  RunToBeat(11.5f);
+  EXPECT_EQ(Vocalist().GetScore(), 2 * 25);
 }
 
 TEST_F(SingingTest, TambourinePhrasesInARowAreOneSoloWithOneBonus) {

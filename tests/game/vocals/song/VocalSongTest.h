@@ -21,6 +21,14 @@ class VocalSongTest : public SmallSongTest {
     mVocals.Note(Tick(beat), kEnergyNote, Tick(3.75f));
   }
 
+  /// A phrase of four beats, spoken in words that touch.
+  void SpokenLine(int beat) {
+    mVocals.Note(Tick(beat), kFirstSingerNote, Tick(3.75f));
+    for (const float at : {0.0f, 1.0f, 2.0f}) {
+      mVocals.Sing(Tick(beat + at), 60, Tick(1), "word#");
+    }
+  }
+
   /// A phrase of four beats with a gem on each.
   void Shake(int beat) {
     mVocals.Note(Tick(beat), kFirstSingerNote, Tick(3.75f));

@@ -18,8 +18,11 @@ TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
   TempFolder source, packs;
   source.Write("songs/cafe/notes.mid", "chart");
   source.Write("songs/cafe/cafe.song", R"((record (name "Café") (artist "Nobody"))
-      (chart "notes.mid") (tracks (backing "hush.wav") (drum "hush.wav")))");
-  WriteWav(source.PathOf("songs/cafe/hush.wav"), kSampleRate, std::vector<int16_t>(kSampleRate));
+      (chart "notes.mid") (tracks (backing "hush.wav") (drum "hush.wav") (vocals "hum.wav")))");
+  std::vector<int16_t> samples(kSampleRate);
+  WriteWav(source.PathOf("songs/cafe/hush.wav"), kSampleRate, samples);
+  for (int i = 0; i < kSampleRate; ++i) samples[i] = i % 100 < 50 ? 1000 : -1000;
+  WriteWav(source.PathOf("songs/cafe/hum.wav"), kSampleRate, samples);
   mkdisc::Toolset toolset;
   mkdisc::AddSongConverters(toolset);
   ASSERT_THAT(BuildDisc({source.Path(), packs.PathOf("pack")}, toolset).errors, testing::IsEmpty());
@@ -30,15 +33,16 @@ TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
   EXPECT_EQ(record->Find<String>("name"), "Caf\xE9");
   const DataArrayPtr tracks = record->FindArray("song")->Find<DataArrayPtr>("tracks");
   EXPECT_EQ(tracks->Find<DataArrayPtr>("drum")->Int(0), 1);
+  EXPECT_GT(packs.Read("pack/songs/cafe/cafe.pan").size(), 1000) << "to judge spoken words by";
 }
 
-/// The frames of the reference file for a voice that hums for a second, and then not.
 TEST(SpeechReferenceTest, TheGameReadsTheRecordedVoiceAtAnySampleRate) {
   TempFolder folder;
   for (const int sampleRate : {44100, 48000}) {
     mkdisc::AudioClip voice{sampleRate, {std::vector<float>(2 * sampleRate)}};
     for (int i = 0; i < sampleRate; ++i) {
-      voice.channels[0][i] = 0.01f * std::sin(2 * std::numbers::pi_v<float> * 1062.5f * i / sampleRate);
+      voice.channels[0][i] =
+          0.01f * std::sin(2 * std::numbers::pi_v<float> * 1062.5f * i / sampleRate);
     }
     const std::vector<uint8_t> file = mkdisc::SpeechReferenceBytes(voice);
     folder.Write("a.pan", String(reinterpret_cast<const char*>(file.data()), file.size()));
