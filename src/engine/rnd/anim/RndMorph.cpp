@@ -71,9 +71,9 @@ void RndMorph::SetFrame(float frame, float blend) {
   RndAnimatable::SetFrame(frame, blend);
   if (!mTarget || mPoses.empty()) return;
 
-  // At full blend the first pose that counts overwrites the target, which otherwise makes room.
-  bool overwrite = blend == 1;
-  if (!overwrite) MixIn(*mTarget, 1 - blend, 0);
+  // At full blend the first pose to reach a vertex overwrites it; otherwise the target makes room.
+  size_t mixed = 0;
+  if (blend != 1) MixIn(*mTarget, 1 - blend, mixed);
   float remaining = 1;
   for (auto pose = mPoses.rbegin(); pose != mPoses.rend(); ++pose) {
     if (!pose->mesh) continue;
@@ -81,8 +81,7 @@ void RndMorph::SetFrame(float frame, float blend) {
     const float weight = isBase ? remaining : mIntensity * InterpWeight(pose->weights, frame);
     if (weight == 0) continue;
     remaining -= weight;
-    MixIn(*pose->mesh, overwrite ? 0 : 1, weight * blend);
-    overwrite = false;
+    MixIn(*pose->mesh, weight * blend, mixed);
   }
 
   if (mNormals) {
@@ -91,13 +90,17 @@ void RndMorph::SetFrame(float frame, float blend) {
   mTarget->GeomOwner()->Sync(RndMesh::kSyncPositions);
 }
 
-void RndMorph::MixIn(const RndMesh& pose, float keep, float weight) {
+void RndMorph::MixIn(const RndMesh& pose, float weight, size_t& mixed) {
   RndMesh::VertVector& to = mTarget->Verts();
   const RndMesh::VertVector& from = pose.Verts();
-  for (size_t i = 0; i < std::min(to.size(), from.size()); ++i) {
-    to[i].pos = keep * to[i].pos + weight * from[i].pos;
-    if (mNormals) to[i].norm = keep * to[i].norm + weight * from[i].norm;
+  const size_t count = std::min(to.size(), from.size());
+  for (size_t i = 0; i < count; ++i) {
+    const Vector3 pos = weight * from[i].pos;
+    const Vector3 norm = weight * from[i].norm;
+    to[i].pos = i < mixed ? to[i].pos + pos : pos;
+    if (mNormals) to[i].norm = i < mixed ? to[i].norm + norm : norm;
   }
+  mixed = std::max(mixed, count);
 }
 
 RndMorph::Pose* RndMorph::FindPose(int index) {

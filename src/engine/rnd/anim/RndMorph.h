@@ -28,8 +28,8 @@ class RndMorph : public RndAnimatable {
   float InterpWeight(const Keys<float>& keys, float frame) const;
 
  private:
-  /// Each vertex of the target becomes `keep` of itself and `weight` of the pose's.
-  void MixIn(const RndMesh& pose, float keep, float weight);
+  /// Adds `weight` of the pose to the target's first `mixed` vertices, and overwrites the others.
+  void MixIn(const RndMesh& pose, float weight, size_t& mixed);
   /// Reports an index outside the poses, and gives null.
   Pose* FindPose(int index);
 

@@ -143,6 +143,13 @@ TEST_F(VertexAnimTest, MorphGivesTheBasePoseWhatIsLeft) {
   }
 }
 
+TEST_F(VertexAnimTest, AMorphReplacesWhatOnlyItsLongerPosesReach) {
+  LoadMorph(R"((target "mesh") (poses "base" ("pose" (keys (0 0) (1 10)))))");
+  Get<RndMesh>("base").Verts().push_back({.pos = {2, 0, 0}});
+  for (int frame = 0; frame < 3; ++frame) Play(5);
+  EXPECT_THAT(mGeometry.Verts()[1].pos, IsVector(1, 0, 0));
+}
+
 TEST_F(VertexAnimTest, ScriptsBuildAMorph) {
   LoadMorph("(normals TRUE)");
   for (const char* message :
