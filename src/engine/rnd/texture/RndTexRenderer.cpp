@@ -10,6 +10,7 @@
 #include "engine/rnd/scene/RndCam.h"
 #include "engine/rnd/scene/RndDir.h"
 #include "engine/rnd/texture/RndTex.h"
+#include "engine/system/ScopedValue.h"
 
 void RndTexRenderer::SetOutputTexture(RndTex* texture) {
   mOutputTexture = texture;
@@ -46,6 +47,7 @@ void RndTexRenderer::DrawShowing() {
 
 bool RndTexRenderer::MayDraw() const {
   if (TheRnd->GetDrawMode() != Rnd::kDrawNormal) return false;
+  if (mDrawing) return false;  // It is in the group that it draws.
   if (Dir() && (mDraw.Is(Dir()) || Dir()->IsLoading())) return false;
   return !mDrawWorldOnly || (TheRnd->ProcCommands() & kProcFirstSlice);
 }
@@ -61,6 +63,7 @@ void RndTexRenderer::DrawToTexture() {
 }
 
 void RndTexRenderer::Render() {
+  const ScopedValue drawing(mDrawing, true);
   auto* dir = dynamic_cast<RndDir*>(mDraw.Get());
   const bool impostor = dir && mImpostorHeight != 0 && RndCam::Current();
   RndCam& cam = *(impostor ? RndCam::Current() : ChooseCam(dir));
@@ -88,12 +91,12 @@ RndCam* RndTexRenderer::ChooseCam(const RndDir* dir) const {
 }
 
 void RndTexRenderer::AimImpostor(RndCam& cam, RndDir& dir) const {
-  const Vector3 middle{0, 0, mImpostorHeight / 2};
-  const float distance =
-      std::max(Length(cam.WorldXfm().v - dir.WorldXfm().v - middle), cam.NearPlane() + middle.z);
+  const float halfHeight = mImpostorHeight / 2;
+  const Vector3 middle = dir.WorldXfm().v + Vector3{0, 0, halfHeight};
+  const float distance = std::max(Length(cam.WorldXfm().v - middle), cam.NearPlane() + halfHeight);
   const Vtn::Matrix3 rotation = cam.WorldXfm().m * dir.WorldXfm().m;
   cam.SetWorldXfm({rotation, middle - distance * rotation.y});
-  cam.SetFrustum(cam.NearPlane(), cam.FarPlane(), 2 * std::atan(middle.z / distance));
+  cam.SetFrustum(cam.NearPlane(), cam.FarPlane(), 2 * std::atan(halfHeight / distance));
 }
 
 void RndTexRenderer::DrawThrough(RndCam& cam) {

@@ -69,4 +69,5 @@ class RndTexRenderer : public RndDrawable, public RndAnimatable {
   bool mPrimeDraw = false;       ///< The first render draws twice.
   bool mNeedsRender = true;
   bool mFirstRender = true;
+  bool mDrawing = false;
 };

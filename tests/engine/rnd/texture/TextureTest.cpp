@@ -2,6 +2,7 @@
 #include "engine/os/load/LoadMgr.h"
 #include "engine/os/stream/MemStream.h"
 #include "engine/rnd/scene/RndCam.h"
+#include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/texture/RndCubeTex.h"
 #include "engine/rnd/texture/RndFur.h"
 #include "engine/rnd/texture/RndMat.h"
@@ -211,6 +212,23 @@ TEST_F(TexRendererTest, AnImpostorBorrowsTheCurrentCamera) {
   EXPECT_EQ(cam.WorldXfm().v, (Vector3{10, 0, 1}));
   EXPECT_EQ(cam.YFov(), TheRnd->DefaultCam()->YFov());
   EXPECT_FALSE(cam.TargetTex());
+}
+
+TEST_F(TexRendererTest, AnImpostorIsLookedAtWhereItStands) {
+  RndTexRenderer& renderer = LoadRenderer("(imposter_height 2)");
+  mSubject.SetLocalPos({10, 50, 0});
+  renderer.DrawPreClear();
+  EXPECT_EQ(mSubject.eye, (Vector3{10, 0, 1}));
+}
+
+TEST_F(TexRendererTest, ARendererInsideItsOwnGroupDrawsTheRest) {
+  RndTexRenderer& renderer = LoadRenderer("(force TRUE) (draw_pre_clear FALSE)");
+  RndGroup& group = *Scene().New<RndGroup>("group");
+  group.AddObject(&renderer);
+  group.AddObject(&mSubject);
+  renderer.SetDraw(&group);
+  renderer.DrawShowing();
+  EXPECT_EQ(mSubject.draws, 1);
 }
 
 }  // namespace
