@@ -130,7 +130,9 @@ class Spotlight : public RndDrawable, public RndTransformable, public RndPollabl
   /// False without a light can; one without a bounding sphere is always in view.
   bool LightCanInView() const;
   void DrawLightCan();
+  /// The spotlights among them draw apart, since each is lit by its own colour.
   void DrawAdditionalObjects();
+  void DrawAdditionalSpotlights();
   void DrawLens();
   void DrawBeam();
   void DrawFlare();
@@ -239,6 +241,7 @@ class Spotlight : public RndDrawable, public RndTransformable, public RndPollabl
   Vtn::Matrix3 mOrientation;
   Vtn::Quat mPresetOrientation;
   bool mPresetOrientationPending = false;
+  bool mDrawing = false;
 
   // In the world.
   Transform mLightCanXfm;

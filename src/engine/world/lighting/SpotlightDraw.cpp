@@ -8,6 +8,7 @@
 #include "engine/rnd/scene/RndEnviron.h"
 #include "engine/rnd/scene/RndUtl.h"
 #include "engine/rnd/texture/RndMat.h"
+#include "engine/system/ScopedValue.h"
 #include "engine/world/lighting/SpotlightDrawer.h"
 
 void Spotlight::SelectLight(const Vtn::Color& light) {
@@ -27,6 +28,8 @@ void Spotlight::DrawShowing() {
 }
 
 void Spotlight::DrawAllParts() {
+  if (mDrawing) return;  // Two spotlights may list each other.
+  const ScopedValue drawing(mDrawing, true);
   UpdateTransforms();
   const RndEnvironScope restore(nullptr, nullptr);
   SelectLight(Light());
@@ -36,6 +39,7 @@ void Spotlight::DrawAllParts() {
   DrawFlare();
   DrawTargetShadow();
   DrawFloorSpot();
+  DrawAdditionalSpotlights();
 }
 
 bool Spotlight::LightCanInView() const {
@@ -53,8 +57,13 @@ void Spotlight::DrawLightCan() {
 
 void Spotlight::DrawAdditionalObjects() {
   for (RndDrawable* object : mSettings.additionalObjects) {
-    // A spotlight would join the drawer's list while that is being drawn.
     if (object && !dynamic_cast<Spotlight*>(object)) object->DrawShowing();
+  }
+}
+
+void Spotlight::DrawAdditionalSpotlights() {
+  for (RndDrawable* object : mSettings.additionalObjects) {
+    if (auto* spotlight = dynamic_cast<Spotlight*>(object)) spotlight->DrawShowing();
   }
 }
 

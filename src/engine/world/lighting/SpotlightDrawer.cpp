@@ -15,9 +15,11 @@ constexpr int kNewestRev = 0;
 
 bool IsBlack(const Vtn::Color& color) { return std::max({color.r, color.g, color.b}) * 255 < 1; }
 
-/// A reflection draws a spotlight a second time.
-void AddOnce(std::vector<Spotlight*>& list, Spotlight* spotlight) {
-  if (std::ranges::find(list, spotlight) == list.end()) list.push_back(spotlight);
+/// A reflection draws a spotlight a second time. False for one that is there already.
+bool AddOnce(std::vector<Spotlight*>& list, Spotlight* spotlight) {
+  if (std::ranges::find(list, spotlight) != list.end()) return false;
+  list.push_back(spotlight);
+  return true;
 }
 
 }  // namespace
@@ -53,8 +55,9 @@ void SpotlightDrawer::Deselect() {
 }
 
 void SpotlightDrawer::DrawLight(Spotlight* spotlight) {
-  if (spotlight->Showing() && spotlight->Aims() && !IsBlack(spotlight->Light())) {
-    AddOnce(sLights, spotlight);
+  if (spotlight->Showing() && spotlight->Aims() && !IsBlack(spotlight->Light()) &&
+      AddOnce(sLights, spotlight)) {
+    spotlight->DrawAdditionalSpotlights();
   }
   if (!spotlight->SortsLightCan() && spotlight->LightCanInView()) AddOnce(sLightCans, spotlight);
 }

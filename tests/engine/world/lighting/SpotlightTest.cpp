@@ -130,6 +130,14 @@ TEST_F(SpotlightTest, TheLensAndTheFlareShowAtTheLamp) {
   EXPECT_THAT(At(0, 0), IsColor(0, 128, 0));
 }
 
+TEST_F(SpotlightTest, AnAdditionalSpotlightShinesInItsOwnColour) {
+  LoadSpot(R"((length 0) (additional_objects "other"))",
+           R"((Spotlight "other" (local (rot 0 0 180)) (length 0) (color 0 0.5 0)
+                (lens_material "glow.mat") (lens_size 2)))");
+  Shoot();
+  EXPECT_THAT(At(0, 0), IsColor(0, 128, 0));
+}
+
 TEST_F(SpotlightTest, ReadsEveryRevision) {
   mScenes.Write("dancer.vesk", R"((Character "dancer") (Trans "bone_pelvis.mesh"))");
   for (int rev = 9; rev <= 33; ++rev) {
