@@ -103,7 +103,6 @@ class CharHair : public RndHighlightable, public CharPollable {
 
  private:
   Strand& NextStrand(size_t index) { return mStrands[(index + 1) % mStrands.size()]; }
-  float FrameRate() const;
   void StepStrand(Strand& strand, Strand& next, float fall);
   void PullSideLink(Point& point, Point& fellow) const;
   /// Moves the point clear of its shapes, and turns `twistAxis` toward those that are near.

@@ -84,13 +84,8 @@ void CharHair::Poll() {
   if (TheTaskMgr->DeltaSeconds() == 0) {
     SimulateZeroTime();
   } else {
-    Simulate(FrameRate());
+    Simulate(RndPostProc::StepsPerSecond(mUsePostProcRate));
   }
-}
-
-float CharHair::FrameRate() const {
-  const RndPostProc* look = mUsePostProcRate ? RndPostProc::Current() : nullptr;
-  return look && look->EmulateFPS() > 0 ? look->EmulateFPS() : kReferenceFps;
 }
 
 void CharHair::Simulate(float fps) {

@@ -33,6 +33,14 @@ RndPostProc::~RndPostProc() {
   if (sCurrent == this) Reset();
 }
 
+float RndPostProc::StepsPerSecond(bool mayImitate) {
+  constexpr float kFewest = 15;
+  constexpr float kMost = 60;
+  if (mayImitate && sCurrent && sCurrent->EmulateFPS() > 0) return sCurrent->EmulateFPS();
+  const float seconds = TheTaskMgr->DeltaSeconds();
+  return seconds > 0 ? std::clamp(1 / seconds, kFewest, kMost) : kMost;
+}
+
 void RndPostProc::Reset() {
   RndPostProc* old = std::exchange(sCurrent, nullptr);
   if (!old) return;

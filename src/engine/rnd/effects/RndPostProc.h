@@ -50,6 +50,9 @@ class RndPostProc : public virtual Vtn::Object, public PostProcessor {
   static RndPostProc* Current() { return sCurrent; }
   /// Leaves no settings current.
   static void Reset();
+  /// For what takes a step in each poll: how many a second the current settings imitate, if that
+  /// `mayImitate`, or else how many there are.
+  static float StepsPerSecond(bool mayImitate = true);
 
   RndPostProc();
   ~RndPostProc() override;

@@ -14,12 +14,7 @@ namespace {
 constexpr float kForwardShare = 0.333f;
 constexpr float kStiffness = 0.02f;
 constexpr float kDamping = 0.9f;
-constexpr float kStepsPerSecond = 60;
-
-float StepRate() {
-  const RndPostProc* postProc = RndPostProc::Current();
-  return postProc && postProc->EmulateFPS() > 0 ? kStepsPerSecond / postProc->EmulateFPS() : 1;
-}
+constexpr float kReferenceSteps = 60;  ///< A second.
 
 }  // namespace
 
@@ -35,7 +30,7 @@ void CameraShake::Poll(const ShakeSettings& settings) {
   mAngles.goal = {Limit(mAngles.goal.x, -maxAngles.x, maxAngles.x), 0,
                   Limit(mAngles.goal.z, -maxAngles.y, maxAngles.y)};
 
-  const float rate = StepRate();
+  const float rate = kReferenceSteps / RndPostProc::StepsPerSecond();
   mOffset.Step(rate);
   mAngles.Step(rate);
 }

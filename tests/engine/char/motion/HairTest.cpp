@@ -49,6 +49,11 @@ TEST_F(HairTest, APointFallsByGravityAndStandsStillWithTime) {
     Hair().Simulate(fps);
     EXPECT_NEAR(Point(0).position.z / Point(0).position.y, -fall / 4, 1e-5f);
   }
+  LoadHair();
+  TheTaskMgr->SetDeltaTime(kTaskSeconds, 1.0f / 30);
+  Poll("hair");
+  EXPECT_NEAR(Point(0).position.z / Point(0).position.y, -0.2572f / 4, 1e-5f);
+
   Hair().Enter();
   Poll("hair");
   EXPECT_EQ(Read("hair", "friction").Float(), 0);
