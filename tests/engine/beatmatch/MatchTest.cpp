@@ -213,6 +213,14 @@ TEST_F(MatchTest, TheCodaTakesAnyFretAndThenWantsItsLastGem) {
   EXPECT_EQ(mResults, "miss1 hit1 ");
 }
 
+TEST_F(MatchTest, ACodasLastGemIsHitEvenWhereACrashWouldEndAFill) {
+  mDrums.Fill(960, 960).Gem(1980, {4});
+  Start(kDrums);
+  mMatcher->SetCodaStartTick(960);
+  At(2065, {kPadGreen});
+  EXPECT_EQ(mResults, "hit0 ");
+}
+
 TEST_F(MatchTest, AJoypadHasFiftyMillisecondsToCompleteAChord) {
   mGuitar.Gem(480, {0, 2}).Gem(960, {0, 2}).Gem(1440, {1});
   Start(kGuitar, "joypad");

@@ -201,8 +201,10 @@ bool TrackWatcherImpl::MissUnlessBounce(float ms, int slot, int gem, bool bounce
 
 std::optional<int> TrackWatcherImpl::FillCompletion(float ms, int tick) const {
   FillExtent fill;
-  if (!Parent().FillsEnabled(tick) || !Fills().FillExtentAtOrBefore(tick, fill))
+  if (!Parent().FillsEnabled(tick) || !Fills().FillExtentAtOrBefore(tick, fill) ||
+      Parent().InCoda(fill.start)) {
     return std::nullopt;
+  }
   if (!InSlopWindow(Song().GetTempoMap()->TickToTime(fill.end), ms)) return std::nullopt;
   return fill.end;
 }
