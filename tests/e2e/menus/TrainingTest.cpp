@@ -9,6 +9,7 @@
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/training/CalibrationPanel.h"
+#include "game/menus/training/StreamPlayer.h"
 #include "game/menus/training/VoiceMgr.h"
 #include "game/play/player/Player.h"
 #include "game/play/song/SongDB.h"
@@ -299,6 +300,18 @@ TEST_F(Training, SpokenLinesTakeTurnsAndWaitOutAPause) {
   EXPECT_FALSE(endsWithin(5)) << "The second file is the long one";
   voice.Abort();
   EXPECT_FALSE(voice.HasStream());
+}
+
+TEST_F(Training, AShortSoundLoops) {
+  Start();
+  StreamPlayer player;
+  player.PlayFile("sfx/streams/sync_clap", 0, true);
+  const auto plays = [&] {
+    player.Poll();
+    return player.IsPlaying();
+  };
+  ASSERT_TRUE(RunUntil(plays));
+  EXPECT_FALSE(RunUntil([&] { return !plays(); }, 5));
 }
 
 }  // namespace

@@ -28,8 +28,9 @@ void StreamPlayer::PlayBuf(std::span<const uint8_t> bytes, Symbol format, float 
 void StreamPlayer::Take(std::unique_ptr<Stream> stream, float volume, bool loop) {
   mStream = std::move(stream);
   mVolume = volume;
-  mLoop = loop;
   mStarted = false;
+  // At once, or a short sound would have been read to its end by then.
+  if (mStream && loop) mStream->SetJump(Stream::kStreamEnd, 0);
 }
 
 void StreamPlayer::StopPlaying() {
@@ -52,14 +53,9 @@ bool StreamPlayer::IsPlaying() const { return mStream && mStream->IsPlaying(); }
 void StreamPlayer::Poll() {
   if (!mStream || mPaused || mStream->IsPlaying()) return;
   if (mStream->IsReady()) {
-    if (!std::exchange(mStarted, true)) Init();
+    if (!std::exchange(mStarted, true)) mStream->SetVolume(mVolume * mMasterVolume);
     mStream->Play();
   } else if (mStarted) {
     StopPlaying();
   }
-}
-
-void StreamPlayer::Init() {
-  mStream->SetVolume(mVolume * mMasterVolume);
-  if (mLoop) mStream->SetJump(Stream::kStreamEnd, 0);
 }

@@ -32,12 +32,10 @@ class StreamPlayer : public Vtn::Object {
 
  private:
   void Take(std::unique_ptr<Stream> stream, float volume, bool loop);
-  void Init();
 
   std::unique_ptr<Stream> mStream;
   float mMasterVolume = 1;
   float mVolume = 1;
-  bool mLoop = false;
   bool mStarted = false;
   bool mPaused = false;
 };
