@@ -43,6 +43,7 @@ void CharCache::UpdateCache() {
   if (!mPreloadEnabled) return;
   mFileCache->StartSet(0);
   for (DuviUser* user : TheDuviUserMgr->GetLocalDuviUsers()) {
+    if (user->ConnectedControllerType() == kControllerNone) continue;
     const Profile* profile = TheProfileMgr->GetProfile(user);
     if (profile && profile->HasValidSaveData()) CacheNeighbours(*user, *profile);
   }
@@ -73,8 +74,6 @@ bool CharCache::CacheChar(DuviUser& user, const Profile& profile, int index, int
     if (index >= 0 && index < profile.NumChars()) {
       CachePrefab(profile.GetAllChars()[index]->GetCharData(), instrument, priority);
     }
-  } else if (user.ConnectedControllerType() == kControllerNone) {
-    return true;
   } else if (choosesGender) {
     CacheCreatorChoices(user.UserNum(), instrument);
     return false;
