@@ -203,7 +203,7 @@ TEST_F(Practice, AGameTimePanelRunsTheClockOnOverAPausedGame) {
   const float beat = TheTaskMgr->Beat();
   RunSeconds(2);
   EXPECT_NEAR(TheTaskMgr->Seconds(TaskMgr::kVideoTime), seconds + 2, 0.05f);
-  EXPECT_EQ(TheTaskMgr->Beat(), beat) << "No time passed in the frame before";
+  EXPECT_NEAR(TheTaskMgr->Beat(), beat + 2000 / (kBarMs / 4), 0.2f);
   EXPECT_EQ(TheLoadMgr->SetLoaderPeriod(1), 1);
 
   Script("{ui pop_screen}");

@@ -4,6 +4,7 @@
 #include "engine/char/clips/CharClip.h"
 #include "engine/char/clips/CharDriver.h"
 #include "engine/char/composite/CompositeCharacter.h"
+#include "engine/obj/TaskMgr.h"
 #include "engine/os/file/FileCache.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/band/characters/CharCache.h"
@@ -55,6 +56,28 @@ TEST_F(StageTest, AWholeBandPlaysBehindOnePlayerAndAgainInTheNextSong) {
     Choose({"pause_quit"});
     EXPECT_TRUE(TheCharCache->Loaded());
   }
+}
+
+TEST_F(StageTest, ALostBandSlumpsAndItsStageLivesOn) {
+  Start();
+  Arrive(kTrackGuitar).SetIdle(true);
+  GoToSongList();
+  BeginSong();
+  PlayUntil("losing_screen");
+  const float lostAt = TheTaskMgr->Beat();
+  Look("losing_stage");
+  PlayUntil("lose_screen");
+  RunSeconds(2);
+  EXPECT_GT(TheTaskMgr->Beat(), lostAt + 3);
+  const CharClip* clip = Member("guitar")->Driver()->FirstPlayingClip();
+  EXPECT_EQ(clip ? clip->Name() : "", "slump");
+  Look("lose_stage");
+
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "game_screen");
+  EXPECT_LT(TheTaskMgr->Beat(), 0);
+  RunSeconds(4);
+  EXPECT_GT(TheTaskMgr->Beat(), 0);
 }
 
 TEST_F(StageTest, MissingFilesAndHostileDescriptionsLeaveTheSongPlayable) {

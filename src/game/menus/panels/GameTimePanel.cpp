@@ -10,6 +10,11 @@ namespace {
 constexpr float kNarrowLoaderPeriodMs = 1;
 constexpr float kUsualLoaderPeriodMs = 10;
 
+/// What the song's maps give for the second that follows.
+float BeatsPerSecondAt(float seconds) {
+  return SecondsToBeat(seconds + 1) - SecondsToBeat(seconds);
+}
+
 }  // namespace
 
 void GameTimePanel::Load() {
@@ -27,7 +32,8 @@ void GameTimePanel::Enter() {
   UIPanel::Enter();
   if (TheGamePanel) TheGamePanel->SetDrivesClock(false);
   const float seconds = TheTaskMgr->DeltaSeconds();
-  mBeatsPerSecond = seconds == 0 ? 0 : TheTaskMgr->DeltaBeat() / seconds;
+  mBeatsPerSecond = seconds == 0 ? BeatsPerSecondAt(TheTaskMgr->VideoSeconds())
+                                 : TheTaskMgr->DeltaBeat() / seconds;
   mFrameTimer.Restart();
 }
 

@@ -158,6 +158,7 @@ void GamePanel::Reset() {
   TheFrontEnd->LimitInputToParticipants();
   mGame->Reset();
   mGameState = kGameLoaded;
+  mDriveClock = true;
   mResult = kGameRestart;
   mExcitement = mLastExcitement = kNumExcitements;
   mIntroShot = nullptr;

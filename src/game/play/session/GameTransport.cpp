@@ -20,6 +20,8 @@
 
 void Game::Poll() {
   if (!HandleWait()) return;
+  // The clock that somebody runs on over a paused song is for the stage.
+  if (mPaused && !TheGamePanel->DrivesClock()) return;
   const ModeRules& rules = TheGameMode->Rules();
   float ms = TheGamePanel->DrivesClock() ? AdvanceClock() : 0;
   if ((!mPaused && !mRealtime && IsReady()) || rules.isDrumTrainer) {
