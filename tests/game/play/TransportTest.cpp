@@ -1,3 +1,5 @@
+#include "engine/synth/Synth.h"
+#include "engine/synth/sequence/Sequence.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/hud/SongClock.h"
 #include "game/play/SmallSongTest.h"
@@ -72,6 +74,20 @@ TEST_F(TransportTest, ASongThatIsQuitLeavesTheNextOnePlayable) {
   EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
 }
 
+TEST_F(TransportTest, ASoundThatWasPausedWithTheSongEndsWhenThePlayerQuits) {
+  Begin({{kTrackGuitar}}, 26);
+  RunToBeat(8);
+  const Sequence* sound = TheSynth->Find<Sequence>("rocket_burst.cue");
+  ASSERT_TRUE(sound);
+  TheSynth->Play("rocket_burst.cue");
+  Script("{game set_paused TRUE}");
+  RunSeconds(8);
+  EXPECT_FALSE(sound->Instances().empty());
+  Band().Leave();
+  RunSeconds(8);
+  EXPECT_TRUE(sound->Instances().empty());
+}
+
 TEST_F(TransportTest, ASongWhoseAudioEndsEarlyIsStillWon) {
   Write(4, "short");
   Write(26);
@@ -83,16 +99,17 @@ TEST_F(TransportTest, ASongWhoseAudioEndsEarlyIsStillWon) {
 }
 
 TEST_F(TransportTest, BrokenPacksAreReportedAndTheOtherSongsStillPlay) {
-  for (const char* name : {"small", "record", "chart", "audio", "mute"}) Write(26, name);
+  for (const char* name : {"small", "record", "chart", "audio", "mute", "endless"}) Write(26, name);
   mUserFolder.Write("packs/record/songs/songs.dta", "(record (name 7))");
   mUserFolder.Write(SongFiles("chart") + ".mid", mChart.File().substr(0, 60));
   mUserFolder.Write(SongFiles("audio") + ".mogg", "not a sound");
   std::remove(mUserFolder.PathOf(SongFiles("mute") + ".mogg").c_str());
+  mUserFolder.Write(SongFiles("endless") + ".mid", mChart.File());
   Form({{kTrackGuitar}});
   EXPECT_FALSE(TheSongMgr->HasSong("record"));
   EXPECT_GT(mWarnings.Take("left out"), 0);
 
-  for (const char* song : {"record", "chart", "audio", "mute"}) {
+  for (const char* song : {"record", "chart", "audio", "mute", "endless"}) {
     EXPECT_FALSE(Band().Start(song)) << song;
     EXPECT_EQ(mWarnings.Take("cannot be played"), 1) << song;
     Band().Leave();

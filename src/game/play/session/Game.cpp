@@ -67,6 +67,8 @@ Game::~Game() {
   TheGameConfig->ChangeRandomSeed();
   mPaused = true;
   UpdateScreenDimming();
+  // What was cut off by the pause would otherwise go on in the next song.
+  TheSynth->PauseAllSfx(false);
   TheGame = nullptr;
   TheSongInPlay = nullptr;
 }
@@ -149,7 +151,9 @@ bool Game::IsReady() {
 }
 
 bool Game::Fail() const {
-  return mConductor->LoadFailed() || (mConductor->IsLoaded() && GetAudio()->Fail());
+  if (mConductor->LoadFailed()) return true;
+  const bool hasNoEnd = mLoadState != kLoadingChart && mSongDB->GetSongDurationMs() <= 0;
+  return hasNoEnd || (mConductor->IsLoaded() && GetAudio()->Fail());
 }
 
 void Game::PostLoad() {
