@@ -57,6 +57,10 @@ void Job::Fail(std::string_view why) {
   if (!Failed()) mError = MakeString("%s: %s", FileMakePath(mDataFolder, mSource), why);
 }
 
+void Job::Remark(std::string_view what) {
+  mRemarks.push_back(MakeString("%s: %s", FileMakePath(mDataFolder, mSource), what));
+}
+
 bool Job::Failed() const { return !Error().empty(); }
 
 }  // namespace mkdisc

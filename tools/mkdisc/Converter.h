@@ -42,6 +42,9 @@ class Job {
   /// The first reason stays. A script error, as from a missing key, also fails the job.
   void Fail(std::string_view why);
   bool Failed() const;
+  /// For whoever made the source, who may have meant it so.
+  void Remark(std::string_view what);
+  const std::vector<String>& Remarks() const { return mRemarks; }
   const String& Error() const { return mTrap.Failed() && mError.empty() ? mTrap.Error() : mError; }
 
   /// Full paths.
@@ -55,6 +58,7 @@ class Job {
   std::vector<String> mInputs;
   std::vector<String> mOutputs;
   String mError;
+  std::vector<String> mRemarks;
   DataErrorTrap mTrap;
 };
 

@@ -48,6 +48,7 @@ class DiscBuilder {
     const Converter* converter = nullptr;
     Manifest::Entry result;
     String error;
+    std::vector<String> remarks;
   };
 
   String ManifestPath() const { return mOptions.discFolder + ".manifest"; }
@@ -121,6 +122,7 @@ class DiscBuilder {
                   : FileMakePath(mOptions.codeFolder, converter.codeFolder));
     converter.convert(job);
     task.error = job.Error();
+    task.remarks = job.Remarks();
     task.result.outputs = job.Outputs();
     // An entry without inputs is never up to date, so a failed job runs again.
     if (job.Failed()) return;
@@ -130,6 +132,7 @@ class DiscBuilder {
   void Record(Task& task) {
     if (task.error.empty()) {
       ++mReport.converted;
+      std::ranges::move(task.remarks, std::back_inserter(mReport.remarks));
     } else {
       mReport.errors.push_back(task.error);
     }

@@ -26,6 +26,8 @@ struct BuildReport {
   int upToDate = 0;
   /// Each names its file, and its line where it has one.
   std::vector<String> errors;
+  /// About sources that were converted all the same.
+  std::vector<String> remarks;
 };
 
 /// Builds the scene whose source is the job's.

@@ -307,7 +307,7 @@ TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   mUserFolder.Write("packs/torn/songs/songs.dta", R"(
     (torn (format 2) (name "Torn") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
       (bank "sfx/song_bank.vesk") (anim_tempo 32) (song_scroll_speed 2300)
-      (rank (duvi 1) (drum 1))
+      (rank (duvi 1) (drum 1)) (lacks (drum easy medium hard))
       (song (name "songs/torn") (midi_file "songs/torn.mid") (tracks ((drum 0)))
         (pans (0)) (vols (0)) (cores (-1)))))");
   Start();
@@ -315,6 +315,7 @@ TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   GoToSongList();
   EXPECT_EQ(Text("title.lbl"), "Torn");
   Press(Leader(), {kPadGreen, kPadGreen});
+  EXPECT_EQ(Script("{{user_mgr get_duvi_user 0} get_difficulty_sym}").Sym(), "expert");
   EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "song_failed");
   Look("song_failed");
   Press(Leader(), {kPadGreen, kPadDown, kPadGreen});

@@ -49,6 +49,7 @@ int main(int argc, char** argv) {
   const mkdisc::BuildReport report = mkdisc::BuildDisc(options, MakeToolset());
   SystemTerminate();
 
+  for (const String& remark : report.remarks) std::printf("%s\n", remark.c_str());
   for (const String& error : report.errors) std::fprintf(stderr, "%s\n", error.c_str());
   if (report.converted > 0) {
     std::printf("mkdisc: %d converted, %d up to date\n", report.converted, report.upToDate);

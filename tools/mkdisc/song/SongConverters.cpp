@@ -6,6 +6,7 @@
 #include "engine/system/data/DataFile.h"
 #include "mkdisc/Converter.h"
 #include "mkdisc/audio/MoggWriter.h"
+#include "mkdisc/song/ChartCheck.h"
 #include "mkdisc/song/ChartWriter.h"
 #include "mkdisc/song/Recording.h"
 #include "mkdisc/song/SpeechReference.h"
@@ -120,7 +121,10 @@ void ConvertScore(Job& job) {
   const Score score = ReadScore(source);
   if (score.sections.size() < 2) job.Fail("A score needs a count-in and a section");
   if (job.Failed()) return;
-  job.Write(job.WithExtension(".mid"), ChartBytes(score));
+  const std::vector<uint8_t> chart = ChartBytes(score);
+  CheckChart(job, chart, *source->FindArray("record"));
+  if (job.Failed()) return;
+  job.Write(job.WithExtension(".mid"), chart);
   WriteSpeech(job, {});  // An instrument plays the tune.
   if (auto stems = Record(job, score)) WriteSong(job, source, std::move(*stems));
 }
@@ -159,6 +163,9 @@ void ConvertSong(Job& job) {
   }
   if (stems.empty()) job.Fail("A song needs at least one track");
   const std::optional<String> chart = job.Read(job.Beside(source->Find<String>("chart")));
+  if (job.Failed()) return;
+  CheckChart(job, {reinterpret_cast<const uint8_t*>(chart->data()), chart->size()},
+             *source->FindArray("record"));
   if (job.Failed()) return;
   job.Write(job.WithExtension(".mid"), *chart);
   WriteSpeech(job, stems);

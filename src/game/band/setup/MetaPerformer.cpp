@@ -12,6 +12,7 @@
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/songs/SongMgr.h"
+#include "game/band/songs/SongRecord.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
@@ -66,6 +67,12 @@ DataNode MetaPerformer::Handle(DataArray* msg, bool warn) {
       {"is_winning", &MetaPerformer::IsWinning},
       {"min_difficulty_select", &MetaPerformer::MinDifficultySelect},
       {"required_part", &MetaPerformer::RequiredPart},
+      {"has_difficulty",
+       [](MetaPerformer& self, Symbol part, Symbol difficulty) {
+         return std::ranges::all_of(self.mSongs, [&](Symbol song) {
+           return SongHasDifficulty(TheSongMgr->Data(song), part, difficulty);
+         });
+       }},
       {"has_sync_permission", &MetaPerformer::HasSyncPermission},
       {"song_select_user", &MetaPerformer::SongSelectUser},
       {"advance_song_select_user", &MetaPerformer::AdvanceSongSelectUser},

@@ -105,3 +105,9 @@ DataArrayPtr AdmitSongRecord(const DataNode& element, const DataArray* file,
   Warn("A song is left out: %s", trap.Error());
   return nullptr;
 }
+
+bool SongHasDifficulty(const DataArray* record, Symbol part, Symbol difficulty) {
+  const DataArray* lacks = record ? record->FindArray("lacks", false) : nullptr;
+  const DataArray* difficulties = lacks ? lacks->FindArray(part, false) : nullptr;
+  return !difficulties || !difficulties->Contains(difficulty);
+}

@@ -8,3 +8,6 @@
 /// reports why, unless every key that the catalogue reads can be read.
 DataArrayPtr AdmitSongRecord(const DataNode& element, const DataArray* file,
                              std::string_view folder, ContentLocT location);
+
+/// False when the song's chart has no gems there for the part. Null stands for an unknown song.
+bool SongHasDifficulty(const DataArray* record, Symbol part, Symbol difficulty);

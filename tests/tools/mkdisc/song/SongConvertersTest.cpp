@@ -8,32 +8,54 @@
 #include "mkdisc/song/SpeechReference.h"
 #include "support/EngineTest.h"
 #include "support/TempFolder.h"
+#include "support/chart/ChartBuilder.h"
 
 namespace {
 
-using SongConvertersTest = EngineTest;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class SongConvertersTest : public EngineTest {
+ protected:
+  /// A song for the drums, in the folder "packs/pack".
+  mkdisc::BuildReport Build(const std::string& chart) {
+    constexpr int kSampleRate = 44100;
+    mSource.Write("songs/cafe/notes.mid", chart);
+    mSource.Write("songs/cafe/cafe.song", R"((record (name "Café") (artist "Nobody")
+        (rank (duvi 5) (drum 5))) (chart "notes.mid")
+        (tracks (backing "hush.wav") (drum "hush.wav") (vocals "hum.wav")))");
+    std::vector<int16_t> samples(kSampleRate);
+    WriteWav(mSource.PathOf("songs/cafe/hush.wav"), kSampleRate, samples);
+    for (int i = 0; i < kSampleRate; ++i) samples[i] = i % 100 < 50 ? 1000 : -1000;
+    WriteWav(mSource.PathOf("songs/cafe/hum.wav"), kSampleRate, samples);
+    mkdisc::Toolset toolset;
+    mkdisc::AddSongConverters(toolset);
+    return BuildDisc({mSource.Path(), mPacks.PathOf("pack")}, toolset);
+  }
+
+  ChartBuilder mChart;
+  ChartTrack& mDrums = mChart.AddTrack("PART DRUMS");
+  ChartTrack& mEvents = mChart.AddTrack("EVENTS");
+  TempFolder mSource;
+  TempFolder mPacks;
+};
 
 TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
-  constexpr int kSampleRate = 44100;
-  TempFolder source, packs;
-  source.Write("songs/cafe/notes.mid", "chart");
-  source.Write("songs/cafe/cafe.song", R"((record (name "Café") (artist "Nobody"))
-      (chart "notes.mid") (tracks (backing "hush.wav") (drum "hush.wav") (vocals "hum.wav")))");
-  std::vector<int16_t> samples(kSampleRate);
-  WriteWav(source.PathOf("songs/cafe/hush.wav"), kSampleRate, samples);
-  for (int i = 0; i < kSampleRate; ++i) samples[i] = i % 100 < 50 ? 1000 : -1000;
-  WriteWav(source.PathOf("songs/cafe/hum.wav"), kSampleRate, samples);
-  mkdisc::Toolset toolset;
-  mkdisc::AddSongConverters(toolset);
-  ASSERT_THAT(BuildDisc({source.Path(), packs.PathOf("pack")}, toolset).errors, testing::IsEmpty());
+  for (const int difficulty : {0, 3}) mDrums.Gem(480, {1}, 60, difficulty);
+  mEvents.Text(1920, "[end]");
+  const mkdisc::BuildReport report = Build(mChart.File());
+  ASSERT_THAT(report.errors, testing::IsEmpty());
+  EXPECT_THAT(report.remarks, ElementsAre(HasSubstr("PART DRUMS has no gems for medium"),
+                                          HasSubstr("PART DRUMS has no gems for hard")));
 
-  EXPECT_EQ(packs.Read("pack/songs/cafe/cafe.mid"), "chart");
-  const DataArrayPtr file = Data(packs.Read("pack/songs/cafe/songs.dta"));
+  EXPECT_EQ(mPacks.Read("pack/songs/cafe/cafe.mid"), mChart.File());
+  const DataArrayPtr file = Data(mPacks.Read("pack/songs/cafe/songs.dta"));
   const DataArray* record = file->FindArray("cafe");
   EXPECT_EQ(record->Find<String>("name"), "Caf\xE9");
+  EXPECT_THAT(record->FindArray("lacks", "drum")->Nodes(1), ElementsAre("medium", "hard"));
   const DataArrayPtr tracks = record->FindArray("song")->Find<DataArrayPtr>("tracks");
   EXPECT_EQ(tracks->Find<DataArrayPtr>("drum")->Int(0), 1);
-  EXPECT_GT(packs.Read("pack/songs/cafe/cafe.pan").size(), 1000) << "to judge spoken words by";
+  EXPECT_GT(mPacks.Read("pack/songs/cafe/cafe.pan").size(), 1000) << "to judge spoken words by";
 }
 
 TEST(SpeechReferenceTest, TheGameReadsTheRecordedVoiceAtAnySampleRate) {
@@ -61,6 +83,19 @@ TEST(SpeechReferenceTest, TheGameReadsTheRecordedVoiceAtAnySampleRate) {
 TEST(SpeechReferenceTest, ASilentTrackIsNoReference) {
   EXPECT_EQ(mkdisc::SpeechReferenceBytes({48000, {std::vector<float>(48000)}}).size(), 4);
   EXPECT_EQ(mkdisc::SpeechReferenceBytes({}).size(), 4);
+}
+
+TEST_F(SongConvertersTest, AChartThatCannotBePlayedIsRefused) {
+  EXPECT_THAT(Build("chart").errors, ElementsAre(HasSubstr("not a sound MIDI file")));
+  mWarnings.Take();
+  EXPECT_THAT(Build(mChart.File()).errors, ElementsAre(HasSubstr("lacks the text [end]")));
+  mEvents.Text(9600, "[end]").Text(1920, "[coda]");
+  EXPECT_THAT(Build(mChart.File()).errors,
+              ElementsAre(HasSubstr("no notes on a track PART DRUMS")));
+  mDrums.Gem(480, {1}).Fill(1920, 1920).Gem(3840, {1});
+  EXPECT_THAT(Build(mChart.File()).errors, ElementsAre(HasSubstr("reaches the last gem")));
+  mDrums.Gem(3870, {1});
+  EXPECT_THAT(Build(mChart.File()).errors, testing::IsEmpty());
 }
 
 }  // namespace
