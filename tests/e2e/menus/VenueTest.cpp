@@ -2,6 +2,8 @@
 
 #include <malloc.h>
 
+#include "engine/char/clips/CharDriver.h"
+#include "engine/char/skeleton/Character.h"
 #include "engine/math/SongTime.h"
 #include "engine/synth/SynthWii.h"
 #include "engine/synth/sequence/Sequence.h"
@@ -104,7 +106,10 @@ TEST_F(VenueTest, AnotherAttemptWithTheSameSeedHasTheSameShots) {
   Begin("papersatellites");
   const std::vector<String> first = ShotsOfBars(20);
   EXPECT_GE(first.size(), 8u);
-  Script("{game_restart}");
+  Script("{$world fireworks} {game_restart}");
+  for (const char* name : {"left.fireworks", "right.fireworks"}) {
+    EXPECT_TRUE(TheWorld->Find<WorldFireworks>(name)->RocketsInFlight().empty());
+  }
   EXPECT_EQ(ShotsOfBars(20), first);
 }
 
@@ -142,6 +147,21 @@ TEST_F(VenueTest, AfterAWonSongTheCrowdAnswersTheSinger) {
                TheSynth->Find<Sequence>("crowd_upto_peak")->Instances().empty());
   Band()[0].Voice().Rest();
   EXPECT_TRUE(Band().RunUntil([&] { return !isAnswered(); }, 2));
+}
+
+TEST_F(VenueTest, ADuelIsFilmedAroundItsRivalsAndTheCrowdCheersTheWinner) {
+  Form({{kTrackGuitar}, {kTrackGuitar}}, "score_duel");
+  Begin("papersatellites");
+  std::set<String> categories;
+  for (int bar = 2; bar < 30; ++bar) {
+    RunToBar(bar);
+    categories.insert(Script("{{$world current_shot} get category}").Str());
+    if (bar == 5) DrawnScreenshot("venue/duel");
+  }
+  EXPECT_THAT(categories, testing::Contains("NORMAL1010"));
+  EXPECT_THAT(categories, testing::Not(testing::Contains("NORMAL1111")));
+  Band().Finish();
+  EXPECT_TRUE(Script("{crowd_audio done}").Bool());
 }
 
 // Code looks these up by name, and says nothing if they are not there.
