@@ -92,7 +92,7 @@ void GemTrack::DrawFill(const FillInfo* fills, int tick, int step) {
   const bool drumFill = GetTrackConfig().IsDrumTrack() && !TheSongDB->IsInCoda(next);
   if (fill.start < next && (fill.start >= tick || mResetFills)) {
     RestartFillEffects(drumFill);
-    DrawFillLanes(fill, fills->LanesAt(tick));
+    DrawFillLanes(fill, fills->LanesAt(fill.start));
     mResetFills = false;
   }
   if (!drumFill || fill.end <= tick || fill.end > next) return;

@@ -187,10 +187,13 @@ TEST_F(GemTrackTest, LinesMarkTheMeasuresAndASoloIsLaidOnce) {
 TEST_F(GemTrackTest, ADrummerWithEnergyGetsAFillThatEndsInOneCrash) {
   for (const int beat : {4, 10}) Phrase(mDrums, beat);
   Run(mDrums, 16, 16);
-  mDrums.Fill(Tick(24), Tick(2));
+  constexpr int kFillOnRed = 121;
+  mDrums.Note(Tick(1), kFillOnRed, Tick(1)).Fill(Tick(24.25f), Tick(1.75f));
   Begin({{kTrackDrum}}, 36);
   PictureAt(Ms(24.2f), "track/drum_fill");
-  EXPECT_THAT(Beats("drum_mash_red.wid"), ElementsAre(24));
+  for (const char* lane : {"drum_mash_red.wid", "drum_mash_blue.wid"}) {
+    EXPECT_THAT(Beats(lane), ElementsAre(24.25f));
+  }
   EXPECT_THAT(Beats("crash_green.wid"), ElementsAre(26));
 }
 
