@@ -38,6 +38,8 @@ void Cancel(Task* task) {
 
 void LoopFromNextBeat(RndAnimatable* anim) {
   if (!anim) return;
+  // Or else the new loop would wait for the old one to come round.
+  anim->StopAnimation();
   constexpr float kLeadBeats = 0.2f;
   const float beat = TheTaskMgr->Beat();
   float delay = 1 - (beat - std::floor(beat)) - kLeadBeats;
