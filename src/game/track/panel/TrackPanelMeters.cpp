@@ -87,7 +87,9 @@ void TrackPanel::PollMeters(float ms) {
   if (!performer) return;
   for (BandDisplay& display : mDisplays) PollScoreboard(display);
   PollScoreDifference(ms);
-  if (const Duvi* band = performer->GetDuvi()) mScene->SetMultiplier(band->EnergyMultiplier());
+  if (const Duvi* band = performer->GetDuvi(); band && !IsGameOver()) {
+    mScene->SetMultiplier(band->EnergyMultiplier());
+  }
   if (TheSongDB->IsInCoda(MsToTickI(ms))) PollCoda();
   mScene->SetCrowdRating(performer->Crowd().GetDisplayValue());
 }
