@@ -1,9 +1,12 @@
 // Songs as a player sees them. Each test leaves its pictures in the folder "shots".
 
 #include "SongPanelTest.h"
+#include "engine/math/SongTime.h"
 #include "engine/system/Locale.h"
+#include "game/hud/track/GemTrackDir.h"
 #include "game/play/ensemble/Duvi.h"
 #include "game/play/session/GamePanel.h"
+#include "game/play/song/SongDB.h"
 
 namespace {
 
@@ -36,6 +39,13 @@ TEST_F(HudPictureTest, AGuitaristsMetersShowTheirRealValues) {
   const int full = static_cast<int>(stars);
   EXPECT_NEAR(FrameOf(MakeString("scoreboard/star%d/sweep.mnm", full)), stars - full, 0.05f);
   EXPECT_FALSE(Shows(MakeString("scoreboard/star%d", full + 1)));
+}
+
+TEST_F(HudPictureTest, AGuitaristsEffectsShowBesideTheHighway) {
+  Play({{kTrackGuitar}}, "qp_solo");
+  Band().RunToMs(3000);
+  Part<GemTrackDir>("guitar").OnUpdateFx(2);
+  EXPECT_GT(LitShare(Look("hud_effects"), 320, 420, 304), 0.1f);
 }
 
 TEST_F(HudPictureTest, ABeginnerIsToldOfEnergyUntilItIsDeployed) {
@@ -92,12 +102,15 @@ TEST_F(HudPictureTest, ASoloAndTheCodaAreCountedAndPaid) {
   Look("hud_solo");
   EXPECT_NE(TextOf("player_feedback_01/solo_percent.txt"), "0%");
 
-  ASSERT_TRUE(Band().RunUntil([] { return PlayerOf(0).InCoda(); }, 300));
+  Band().RunToMs(TickToMs(TheSongDB->GetCodaStartTick()) - 1000);
+  PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+  ASSERT_TRUE(Band().RunUntil([] { return PlayerOf(0).InCoda(); }, 2));
   Wait(1);
   Band()[0].Swing(2);
   Look("hud_coda");
   const int bonus = TheGame->GetMainPerformer()->CodaScore();
   EXPECT_GT(bonus, 0);
+  EXPECT_TRUE(Shows("ending_bonus/guitar.lbl") && Shows("ending_bonus/bass.lbl"));
   EXPECT_EQ(TextOf("ending_bonus/score.txt"), LocalizeSeparatedInt(bonus));
   Band().Finish();
   EXPECT_EQ(PropertyOf("ending_bonus/title.lbl", "text_token").Sym(), Symbol("hud_coda_won"));
