@@ -1,5 +1,7 @@
 #include "game/track/Track.h"
 
+#include <algorithm>
+
 #include "engine/obj/MessageTable.h"
 #include "engine/rnd/scene/RndDir.h"
 #include "engine/system/SystemConfig.h"
@@ -109,8 +111,11 @@ void Track::SetNoOverdrive() {
 
 void Track::DTSPopup(bool show) const {
   if (!TheGame) return;
+  const auto& players = TheGame->GetActivePlayers();
+  // Another band mate may still wait to be saved.
+  if (!show && std::ranges::any_of(players, &Player::Saveable)) return;
   show = show && !GetNoBackFromBrink();
-  for (Player* player : TheGame->GetActivePlayers()) {
+  for (Player* player : players) {
     player->PopupHelp("deploy_to_save", show && CanSaveNow(*player));
   }
 }

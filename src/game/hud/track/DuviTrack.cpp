@@ -47,6 +47,7 @@ DuviTrack::DuviTrack(Vtn::Object* owner)
       mStopDeployTrig(owner),
       mIntroTrig(owner),
       mFinaleTarget(owner),
+      mHideTask(owner),
       mFailedTask(owner) {}
 
 DuviTrack::~DuviTrack() = default;
@@ -227,8 +228,8 @@ void DuviTrack::Reset() {
     FillReset();
   }
   FireByDefaultName(mResetTrig, *ThisDir(), "reset.trig");
-  // The trigger has taken the look of the last attempt's super streak away.
-  mSuperStreak = false;
+  // The trigger has taken the looks of the last attempt away.
+  mSuperStreak = mWarningShown = false;
   TrackReset();
   StopDeploy();
   if (mStreakMeter) {
@@ -265,6 +266,7 @@ void DuviTrack::ResetFeedback() {
 }
 
 void DuviTrack::SetupPlayerIntro() {
+  Cancel(mHideTask);
   if (!mPlayerIntro) return;
   const String name = mParent ? mParent->GetPlayerName() : String();
   Send(mPlayerIntro, Message("reset"));
@@ -288,7 +290,7 @@ void DuviTrack::ShowPlayerIntro() {
   if (IsRemote() && (!FindGameMode() || GameModeFlag("is_duvi_arrangement"))) {
     Send(mPlayerIntro, Message("fade"));
   } else {
-    SendLater(mPlayerIntro, Message("hide"), kPlayerIntroSeconds);
+    mHideTask = SendLater(mPlayerIntro, Message("hide"), kPlayerIntroSeconds);
   }
   Send(mPlayerIntro, Message("intro"));
   if (mParent && mParent->PlayerDisconnected()) DisablePlayer(0);

@@ -194,5 +194,6 @@ class DuviTrack {
   ObjPtr<Vtn::Object> mFinaleTarget;
   std::optional<int64_t> mFinaleStart;  ///< While the finale's help is up.
 
+  ObjPtr<Task> mHideTask;  ///< Takes the player's name away after the intro.
   ObjPtr<Task> mFailedTask;
 };

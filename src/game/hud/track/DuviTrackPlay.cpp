@@ -109,6 +109,8 @@ void DuviTrack::SetCrowdRating(float rating, CrowdMeterState state) {
   meter->SetPlayerIconState(DisplayInstrument(), state);
   const bool warning = state == kCrowdMeterFailing;
   if (warning == std::exchange(mWarningShown, warning)) return;
+  // The look of a player who has failed goes on from that of the warning.
+  if (state == kCrowdMeterFailed) return;
   FireRequired(*ThisDir(), MakeString("indv_player_warning%s.trig", warning ? "" : "_off"));
 }
 

@@ -50,6 +50,7 @@ void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
   if (state != kPlayerFailed) mFailedAtStart = false;
 
   mEnabledState = state;
+  if (DuviTrack* track = GetDuviTrack(); track && wasFailed) track->PlayerSaved();
   switch (state) {
     case kPlayerEnabled:
       return OnEnabled(tick);
@@ -62,6 +63,7 @@ void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
 }
 
 void Player::OnEnabled(int tick) {
+  if (DuviTrack* track = GetDuviTrack()) track->EnablePlayer();
   Export(Message("enable_player"));
   if (!mDisabledExtents.empty() && !mDisabledExtents.back().endTick) {
     mDisabledExtents.back().endTick = tick;
@@ -124,7 +126,6 @@ void Player::PollEnabledState() {
       Crowd().SetDisplayValue(0);
       break;
     case kPlayerBeingSaved:
-      if (track) track->PlayerSaved();
       if (PollMs() >= mEnableMs) SetEnabledState(kPlayerEnabled, UserNum());
       break;
   }

@@ -1,6 +1,10 @@
+#include <cmath>
+
 #include "SongPanelTest.h"
+#include "game/hud/lane/VocalTrackDir.h"
 #include "game/hud/meters/EndingBonus.h"
 #include "game/hud/track/GemTrackDir.h"
+#include "game/play/session/GamePanel.h"
 #include "game/track/Track.h"
 
 namespace {
@@ -54,6 +58,8 @@ TEST_F(TrackPanelTest, ARestartEmptiesEveryMeter) {
   Wait(1);
   EXPECT_EQ(TextOf("guitar/streak_meter/multiplier.txt"), "8x");
   EXPECT_FALSE(Shows("star_meter_multiplier"));
+  GetTrackPanelDir()->FadeDaziDuviNames(false);
+  Wait(1);
 
   Script("{game_restart}");
   Wait(1);
@@ -61,6 +67,49 @@ TEST_F(TrackPanelTest, ARestartEmptiesEveryMeter) {
   EXPECT_FALSE(Shows("scoreboard/star1") || Shows("guitar/streak_meter/multiplier.txt"));
   EXPECT_EQ(FrameOf("guitar/streak_meter/meter_wipe.mnm"), 0);
   EXPECT_EQ(FrameOf("guitar/star_power_meter/duvi_meter_fill.mnm"), 0);
+  EXPECT_EQ(PropertyOf("this_duvi_name.lbl", "alpha").Float(), 1);
+}
+
+TEST_F(TrackPanelTest, ARestartDuringTheIntroShowsTheNameAgain) {
+  Play({{kTrackGuitar}}, "qp_solo");
+  Wait(1.5f);
+  Script("{game_restart}");
+  Wait(1.6f);
+  EXPECT_TRUE(Shows("player_intro_01/card.grp"));
+  Wait(1);
+  EXPECT_FALSE(Shows("player_intro_01/card.grp"));
+}
+
+TEST_F(TrackPanelTest, PulsesKeepTheBeatWhenTheyStartAgain) {
+  Play({{kTrackDrum}, {kTrackVocals}});
+  Wait(1.7f);
+  Script("{game_restart}");
+  for (const float ms : {1000.0f, 2700.0f}) {
+    Band().RunToMs(ms);
+    Part<GemTrackDir>("drum").ResetDrumFill();
+  }
+  Wait(2);
+  for (const char* pulse : {"drum/fill_pulse.anim", "vocals/tube.anim"}) {
+    EXPECT_NEAR(std::remainder(FrameOf(pulse) - TheTaskMgr->Beat() - 0.2f, 1), 0, 0.05f) << pulse;
+  }
+}
+
+TEST_F(TrackPanelTest, AHintStaysUntilThePlayerDoesAsItSays) {
+  Play({{kTrackDrum, kDifficultyEasy}, {kTrackVocals, kDifficultyEasy}});
+  for (const int userNum : {0, 1}) Band()[userNum].SetIdle(true);
+  Wait(1);
+  auto& highway = Part<GemTrackDir>("drum");
+  auto& lane = Part<VocalTrackDir>("vocals");
+  highway.PopupHelp("kick", true);
+  lane.PopupHelp("tambourine", true);
+  Wait(0.5f);
+  highway.SeeKick();
+  lane.TambourineNote();
+  Wait(0.5f);
+  EXPECT_TRUE(Shows("popup_help_01/card.grp") && Shows("vocals/popup_help/card.grp"));
+  highway.KickSwing();
+  Wait(0.5f);
+  EXPECT_FALSE(Shows("popup_help_01/card.grp"));
 }
 
 TEST_F(TrackPanelTest, ARestartBringsBackAPlayerWhoHasFailed) {
@@ -73,6 +122,80 @@ TEST_F(TrackPanelTest, ARestartBringsBackAPlayerWhoHasFailed) {
   Wait(1);
   EXPECT_FALSE(Shows("failed_feedback_02/card.grp") || PropertyOf("drum", "disabled").Bool());
   EXPECT_FALSE(Part<RndAnimatable>("crowd_meter/alarm.anim").IsAnimating());
+}
+
+TEST_F(TrackPanelTest, EveryFailureShowsUntilThePlayerIsBack) {
+  Play({{kTrackGuitar, kDifficultyEasy}, {kTrackDrum}});
+  Band().RunToMs(1000);
+  PlayerOf(0).SetEnergy(1);
+  for (int failure = 1; failure <= 3; ++failure) {
+    Part<GemTrackDir>("drum").SoloStart();
+    PlayerOf(1).Crowd().SetDisplayValue(0.1f);
+    Wait(0.3f);
+    PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+    Wait(2);
+    EXPECT_TRUE(Shows("failed_feedback_02/card.grp"));
+    EXPECT_EQ(PropertyOf("failed_feedback_02/hint.lbl", "text_token").Sym(),
+              Symbol(failure < 3 ? "hud_failed_hint" : "hud_failed_for_good"));
+    EXPECT_EQ(Shows("popup_help_01/card.grp"), failure < 3);
+    EXPECT_GT(FrameOf("drum/warning_rails.anim"), 0);
+    EXPECT_EQ(FrameOf("drum/solo_rails.anim"), 0);
+
+    PlayerOf(1).SetEnabledState(kPlayerEnabled, 1);
+    Wait(0.5f);
+    EXPECT_FALSE(Shows("popup_help_01/card.grp"));
+  }
+}
+
+TEST_F(TrackPanelTest, TheHintToSaveABandMateStaysForTheNextOne) {
+  Play({{kTrackGuitar, kDifficultyEasy}, {kTrackDrum}, {kTrackBass}});
+  Band().RunToMs(1000);
+  PlayerOf(0).SetEnergy(1);
+  for (const int userNum : {1, 2}) PlayerOf(userNum).SetEnabledState(kPlayerFailed, userNum);
+  Wait(1);
+  PlayerOf(1).SetEnabledState(kPlayerBeingSaved, 0);
+  const auto flickers = [] {
+    return !Shows("popup_help_01/card.grp") ||
+           Part<RndAnimatable>("popup_help_01/card.anim").IsAnimating();
+  };
+  EXPECT_FALSE(Band().RunUntil(flickers, 1));
+  PlayerOf(2).SetEnabledState(kPlayerDisconnected, 2);
+  Wait(0.5f);
+  EXPECT_FALSE(Shows("popup_help_01/card.grp"));
+}
+
+TEST_F(TrackPanelTest, WhoFailedInAnEarlierSongGetsATrackOnceBack) {
+  Play({{kTrackGuitar}, {kTrackDrum}, {kTrackVocals}});
+  for (const bool byCoda : {false, true}) {
+    Script("{game_restart}");
+    Wait(2);
+    for (const int userNum : {1, 2}) {
+      PlayerOf(userNum).LoadPersistentData({.rawCrowd = 0.5f, .failed = true});
+    }
+    Script("{track_panel start_song}");
+    Wait(2);
+    EXPECT_EQ(FrameOf("drum/entry.tnm"), 0);
+    EXPECT_EQ(FrameOf("vocals/entry.anim"), 0);
+    for (const int userNum : {1, 2}) {
+      byCoda ? PlayerOf(userNum).EnterCoda()
+             : PlayerOf(userNum).SetEnabledState(kPlayerBeingSaved, 0);
+    }
+    Wait(1);
+    EXPECT_EQ(FrameOf("drum/entry.tnm"), 24);
+    EXPECT_EQ(FrameOf("vocals/entry.anim"), 12);
+  }
+}
+
+TEST_F(TrackPanelTest, TheMultiplierGoesWhenTheSongIsLost) {
+  Play({{kTrackGuitar}, {kTrackDrum}});
+  Band().RunToMs(1000);
+  PlayerOf(0).SetEnergy(1);
+  PlayerOf(0).DeployDuviEnergyIfPossible();
+  Wait(0.5f);
+  EXPECT_TRUE(Shows("star_meter_multiplier"));
+  TheGamePanel->SetGameOver(false);
+  Wait(0.5f);
+  EXPECT_FALSE(Shows("star_meter_multiplier"));
 }
 
 TEST_F(TrackPanelTest, ASceneThatLacksObjectsReportsEachOnceAndTheSongPlaysOn) {
