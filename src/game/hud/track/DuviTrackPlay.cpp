@@ -156,7 +156,8 @@ void DuviTrack::CodaSuccess() {
 // Hints
 
 void DuviTrack::PopupHelp(Symbol help, bool show) {
-  if (help == mCurrentHelp && show == mHelpShown) return;
+  const bool isShown = mHelpShown && help == mCurrentHelp;
+  if (show == isShown) return;
   if (!mPopupObject || !mParent || mParent->PlayerDisabled()) return;
   Send(mPopupObject, Message("help", help, show, mInstrument));
   mCurrentHelp = help;
