@@ -19,8 +19,11 @@
 
 namespace {
 
-CrowdMeterState StateOf(const CrowdRating& crowd) {
-  if (crowd.IsBelowLoseLevel()) return kCrowdMeterFailed;
+CrowdMeterState CrowdStateOf(const Player& player) {
+  const CrowdRating& crowd = player.Crowd();
+  // The rating of one who is out only begins to sink, and that of one who has left stays.
+  const bool isOut = player.HasLeft() || player.GetEnabledState() == kPlayerFailed;
+  if (isOut || crowd.IsBelowLoseLevel()) return kCrowdMeterFailed;
   return crowd.GetExcitement() <= kExcitementPoor ? kCrowdMeterFailing : kCrowdMeterNormal;
 }
 
@@ -77,7 +80,7 @@ void Track::PollCrowd(const Player& player) {
   DuviTrack* scene = GetDuviTrack();
   const float value = player.Crowd().GetDisplayValue();
   if (!scene || value == mCrowdValue) return;
-  const CrowdMeterState state = StateOf(player.Crowd());
+  const CrowdMeterState state = CrowdStateOf(player);
   scene->SetCrowdRating(value, state == mCrowdState ? kCrowdMeterUnchanged : state);
   mCrowdValue = value;
   mCrowdState = state;

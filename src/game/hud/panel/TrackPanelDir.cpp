@@ -16,6 +16,7 @@
 #include "game/hud/meters/Scoreboard.h"
 #include "game/hud/panel/TrackPanelInterface.h"
 #include "game/hud/track/GemTrackDir.h"
+#include "game/hud/track/TrackInterface.h"
 #include "game/hud/widgets/SceneEvents.h"
 #include "platform/machine/Clock.h"
 
@@ -212,7 +213,9 @@ void TrackPanelDir::UnisonSucceed() {
 void TrackPanelDir::Coda() {
   if (!Panel() || Panel()->IsGameOver() || !HasGemPlayer()) return;
   Parts().Fire("bre_start.trig");
-  for (DuviTrack* track : PlayedTracks()) track->EnterCoda();
+  for (DuviTrack* track : PlayedTracks()) {
+    if (!track->Parent() || !track->Parent()->PlayerDisconnected()) track->EnterCoda();
+  }
 }
 
 void TrackPanelDir::CodaEnd() {

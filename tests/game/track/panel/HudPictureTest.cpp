@@ -45,7 +45,8 @@ TEST_F(HudPictureTest, AGuitaristsEffectsShowBesideTheHighway) {
   Play({{kTrackGuitar}}, "qp_solo");
   Band().RunToMs(3000);
   Part<GemTrackDir>("guitar").OnUpdateFx(2);
-  EXPECT_GT(LitShare(Look("hud_effects"), 320, 420, 304), 0.1f);
+  const Picture picture = Look("hud_effects");
+  EXPECT_GT(picture.Share(IsColor(255, 197, 61, 24), {0.26f, 0.405f, 0.06f, 0.035f}), 0.1f);
 }
 
 TEST_F(HudPictureTest, ABeginnerIsToldOfEnergyUntilItIsDeployed) {

@@ -107,6 +107,10 @@ TEST_F(TrackPanelTest, AHintStaysUntilThePlayerDoesAsItSays) {
   lane.TambourineNote();
   Wait(0.5f);
   EXPECT_TRUE(Shows("popup_help_01/card.grp") && Shows("vocals/popup_help/card.grp"));
+  // Withdrawing another hint does not make this one pop up again.
+  highway.PopupHelp("fill", false);
+  highway.PopupHelp("kick", true);
+  EXPECT_FALSE(Part<RndAnimatable>("popup_help_01/card.anim").IsAnimating());
   highway.KickSwing();
   Wait(0.5f);
   EXPECT_FALSE(Shows("popup_help_01/card.grp"));
@@ -184,6 +188,17 @@ TEST_F(TrackPanelTest, WhoFailedInAnEarlierSongGetsATrackOnceBack) {
     EXPECT_EQ(FrameOf("drum/entry.tnm"), 24);
     EXPECT_EQ(FrameOf("vocals/entry.anim"), 12);
   }
+}
+
+TEST_F(TrackPanelTest, TheTrackOfOneWhoLeftStaysDarkInTheCoda) {
+  Play({{kTrackGuitar}, {kTrackBass}});
+  Band().RunToMs(1000);
+  PlayerOf(1).SetEnabledState(kPlayerDisconnected, 1);
+  Wait(1);
+  GetTrackPanelDir()->Coda();
+  Wait(1);
+  EXPECT_EQ(FrameOf("bass/failed_road.anim"), 8);
+  EXPECT_EQ(FrameOf("bass/warning_rails.anim"), 8);
 }
 
 TEST_F(TrackPanelTest, TheMultiplierGoesWhenTheSongIsLost) {
