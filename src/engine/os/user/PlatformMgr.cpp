@@ -5,7 +5,6 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/file/File.h"
-#include "engine/os/input/JoypadData.h"
 #include "engine/os/user/PlatformMsgs.h"
 #include "engine/os/user/User.h"
 #include "engine/system/SystemConfig.h"

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "engine/obj/MsgSource.h"
+#include "engine/os/input/JoypadData.h"
 #include "engine/os/user/OnlineService.h"
 
 class OnlineID;
@@ -21,7 +22,8 @@ class PlatformMgr : public MsgSource {
   ~PlatformMgr() override;
   void Poll();
 
-  // Accounts. Pad 0 starts out signed in. A null user, or one without a pad, has no account.
+  // Accounts. Whoever plays at this machine starts out signed in. A null user, or one without a
+  // pad, has no account.
 
   bool IsSignedIn(int pad) const;
   bool IsUserSignedIn(const User* user) const;
@@ -119,7 +121,7 @@ class PlatformMgr : public MsgSource {
 
   bool ReadNextDiscSample();
 
-  uint32_t mSigninMask = 1;
+  uint32_t mSigninMask = (1u << kNumJoypads) - 1;
   uint32_t mSigninChangedMask = 0;
   bool mConnected = false;
   bool mOnlinePlayRequired = false;

@@ -64,14 +64,14 @@ TEST_F(Users, AreMirroredAsMachineReadyAndNameUntilReset) {
 
 TEST_F(Users, HearOfEachChangeOnThePlatformOnce) {
   EXPECT_TRUE(ThePlatformMgr->IsUserSignedIn(&mFirst));
-  EXPECT_EQ(Script("{platform_mgr is_signed_in 1}"), DataNode(0));
+  EXPECT_EQ(Script("{platform_mgr is_signed_in 1}"), DataNode(1));
   for (int twice = 0; twice < 2; ++twice) {
-    ThePlatformMgr->SetSigninMask(0b11);
+    ThePlatformMgr->SetSigninMask(0b1);
     ThePlatformMgr->SetConnected(true);
     ThePlatformMgr->SetHomeMenuActive(true);
   }
   EXPECT_EQ(mHeard.Poll(),
-            (Lines{"signin_changed 3 2", "connection_status_changed 1", "ui_changed 1"}));
+            (Lines{"signin_changed 1 254", "connection_status_changed 1", "ui_changed 1"}));
   EXPECT_FALSE(ThePlatformMgr->HasUserSigninChanged(&mFirst));
   EXPECT_TRUE(ThePlatformMgr->HasUserSigninChanged(&mSecond));
 }

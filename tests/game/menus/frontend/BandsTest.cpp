@@ -88,6 +88,17 @@ TEST_F(Bands, ABattleIsPlayedUnderItsRulesAgainstTheRivalsShareOfEachSong) {
   EXPECT_EQ(TheTour->GetMode(), Tour::kNoBand);
 }
 
+TEST_F(Bands, ASongPaysTheOwnCharacterOfEveryPlayer) {
+  Join("wii_rodrums");
+  Script("{gamemode set update_leaderboards TRUE} {meta_performer set_song slowneon}");
+  for (const int player : {0, 1}) {
+    const DuviMember member = AddChar(player == 0 ? "Al" : "Bo");
+    TheDuviUserMgr->GetDuviUser(player)->SetChar(mOwner.GetCharFromGuid(member.guid), false);
+  }
+  Script("{meta_performer complete_song 3 400 0 0 0.0}");
+  for (const auto& character : mOwner.GetAllChars()) EXPECT_GT(character->Money(), 0);
+}
+
 TEST_F(Bands, AMirrorTakesTheBandAndItsSetAndLeavesACopyWithAMember) {
   TourDuviLocal theirs("Theirs");
   theirs.AddMember(AddChar("Al"));

@@ -21,14 +21,6 @@ VtGuid TourBandID() {
   return band ? band->Guid() : VtGuid();
 }
 
-std::vector<Profile*> PlayersProfiles() {
-  std::vector<Profile*> profiles;
-  for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
-    if (Profile* profile = TheProfileMgr->GetSaveData(user)) profiles.push_back(profile);
-  }
-  return profiles;
-}
-
 }  // namespace
 
 DaziNewsProvider::DaziNewsProvider(std::vector<DaziNewsItem> items, const TexLoadPanel& panel)
@@ -74,7 +66,7 @@ void DaziNewsFeedPanel::Load() {
 void DaziNewsFeedPanel::RequestNews() {
   std::optional<DateTime> earliest;
   String cookies;
-  for (const Profile* profile : PlayersProfiles()) {
+  for (const Profile* profile : TheProfileMgr->GetUniqueProfiles(true)) {
     const DateTime told = profile->GetDaziNewsTimestamp(mBand);
     earliest = std::min(earliest.value_or(told), told);
     cookies = profile->GetDaziNewsCookies(mBand);
@@ -93,7 +85,7 @@ bool DaziNewsFeedPanel::OnOpComplete(bool success) {
     if (!item.IsEmpty()) mItems.push_back(item);
   }
   mHasNews = !mItems.empty();
-  for (Profile* profile : PlayersProfiles()) {
+  for (Profile* profile : TheProfileMgr->GetUniqueProfiles(true)) {
     profile->SetDaziNewsCreds(mBand, mNews.Timestamp(), mNews.Cookies());
   }
   return true;
