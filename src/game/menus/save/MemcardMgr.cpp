@@ -4,7 +4,6 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
-#include "engine/synth/SynthWii.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/menus/save/SaveImage.h"
@@ -16,16 +15,9 @@ MemcardMgr* TheMemcardMgr = nullptr;
 namespace {
 
 constexpr int kBannerFSBlocks = 3;
+constexpr int kBlocksNeeded = kGameFSBlocks + kBannerFSBlocks;
 constexpr int kBannerBytes = 47'776;
 constexpr std::string_view kBannerText = "Duvi\nSave Data\n";
-
-template <class Operation>
-void RunAndReport(Operation operation) {
-  if (TheWiiSynth) TheWiiSynth->PauseVoices(true);
-  const MCResult result = operation();
-  if (TheWiiSynth) TheWiiSynth->PauseVoices(false);
-  TheUI->Handle(MCResultMsg(result), false);
-}
 
 /// What keeps a save from writing a file that validated as `state`; success if nothing does.
 MCResult Obstacle(MCResult state, bool overwrite) {
@@ -34,8 +26,6 @@ MCResult Obstacle(MCResult state, bool overwrite) {
   if (overwrite) return kMCSuccess;
   return state == kMCSuccess ? kMCFileExists : kMCCorrupt;
 }
-
-int BlocksNeeded(bool withBanner) { return kGameFSBlocks + (withBanner ? kBannerFSBlocks : 0); }
 
 }  // namespace
 
@@ -64,37 +54,28 @@ DataNode MemcardMgr::Handle(DataArray* msg, bool warn) {
 }
 
 void MemcardMgr::OnSaveGame(bool overwrite) {
-  RunAndReport([&] { return SaveGame(overwrite); });
+  TheUI->Handle(MCResultMsg(SaveGame(overwrite)), false);
 }
 
-void MemcardMgr::OnLoadGame() {
-  RunAndReport([&] { return LoadGame(); });
-}
+void MemcardMgr::OnLoadGame() { TheUI->Handle(MCResultMsg(LoadGame()), false); }
 
 MCResult MemcardMgr::SaveGame(bool overwrite) {
-  const MCResult banner = mContainer.ValidateFile(kBanFilename, kBannerBytes);
   const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
-  const bool needsBanner = banner != kMCSuccess;
-
-  MCResult result = needsBanner ? Obstacle(banner, overwrite) : kMCSuccess;
-  if (result == kMCSuccess) result = Obstacle(save, overwrite);
-  if (result == kMCSuccess) result = mContainer.CheckContainerSpace(BlocksNeeded(needsBanner));
+  MCResult result = Obstacle(save, overwrite);
+  if (result == kMCSuccess) result = mContainer.CheckContainerSpace(kBlocksNeeded);
   if (result == kMCSuccess) result = StreamSaveGame();
-  if (result == kMCSuccess && needsBanner) result = CreateBanner();
+  if (result == kMCSuccess) EnsureBanner();
   return result;
 }
 
 MCResult MemcardMgr::LoadGame() {
-  const MCResult banner = mContainer.ValidateFile(kBanFilename, kBannerBytes);
   const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
   if (save == kMCFileNotFound) {
     // Better to hear now than after an evening's play that nothing can be saved.
-    const MCResult room = mContainer.CheckContainerSpace(BlocksNeeded(banner == kMCFileNotFound));
+    const MCResult room = mContainer.CheckContainerSpace(kBlocksNeeded);
     return room == kMCSuccess ? kMCFileNotFound : room;
   }
-  if (save != kMCSuccess) return save;
-  if (banner != kMCSuccess && banner != kMCFileNotFound) return banner;
-  return StreamLoadGame();
+  return save == kMCSuccess ? StreamLoadGame() : save;
 }
 
 MCResult MemcardMgr::StreamSaveGame() {
@@ -113,10 +94,12 @@ MCResult MemcardMgr::StreamLoadGame() {
   return result == kMCSuccess ? ApplySaveImage(std::move(image)) : result;
 }
 
-MCResult MemcardMgr::CreateBanner() {
+// Only people read it, so no save or load depends on it.
+void MemcardMgr::EnsureBanner() {
+  if (mContainer.ValidateFile(kBanFilename, kBannerBytes) == kMCSuccess) return;
   std::vector<uint8_t> banner(kBannerBytes);
   std::copy(kBannerText.begin(), kBannerText.end(), banner.begin());
-  return mContainer.WriteFile(kBanFilename, banner);
+  mContainer.WriteFile(kBanFilename, banner);
 }
 
 bool MemcardMgr::DoesSaveFileExist() const {

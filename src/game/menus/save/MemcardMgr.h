@@ -45,7 +45,7 @@ class MemcardMgr : public MsgSource {
   /// earlier save.
   MCResult SaveGame(bool overwrite);
   MCResult LoadGame();
-  // The same with the sound paused. They send the result to the interface before they return.
+  // The same, with the result sent to the interface before they return.
   void OnSaveGame(bool overwrite);
   void OnLoadGame();
 
@@ -60,7 +60,7 @@ class MemcardMgr : public MsgSource {
 
   MCResult StreamSaveGame();
   MCResult StreamLoadGame();
-  MCResult CreateBanner();
+  void EnsureBanner();
 
   MCContainer mContainer;
 };

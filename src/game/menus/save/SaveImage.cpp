@@ -2,6 +2,9 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+#include <functional>
+
 #include "engine/math/Rand.h"
 #include "engine/os/stream/MemStream.h"
 #include "game/band/profile/ProfileMgr.h"
@@ -19,16 +22,30 @@ uint16_t Checksum(std::span<const uint8_t> records) {
   return static_cast<uint16_t>(crc32_z(0, records.data(), records.size()));
 }
 
-/// Whether the records, which `in` has just been read to the end of, are those that were written.
-bool ChecksumHolds(MemStream& in) {
-  std::vector<uint8_t> records(in.Tell() - kRecordsOffset);
+void SeekRecords(MemStream& in) {
   in.DisableEncryption();
   in.Seek(kSeedOffset);
-  const auto expected = in.Get<uint16_t>();
-  in.Seek(kSeedOffset);
   in.EnableReadEncryption();
+}
+
+/// Whether the records are those that were written. The file does not say where they end: after
+/// them come only zeros, but the last of their scrambled bytes can be zeros too.
+bool ChecksumHolds(MemStream& in) {
+  constexpr int kMostZeros = 4;
+  const std::span<const uint8_t> bytes = in.Bytes();
+  const auto last = std::ranges::find_if(bytes.rbegin(), bytes.rend(), std::identity());
+  const auto end = static_cast<int>(bytes.rend() - last);
+  const int shortest = std::max(end - kRecordsOffset, 0);
+  std::vector<uint8_t> records(std::min(shortest + kMostZeros, in.Size() - kRecordsOffset));
+
+  in.Seek(kSeedOffset);
+  const auto expected = in.Get<uint16_t>();
+  SeekRecords(in);
   in.Read(records.data(), static_cast<int>(records.size()));
-  return Checksum(records) == expected;
+  for (size_t size = shortest; size <= records.size(); ++size) {
+    if (Checksum(std::span(records).first(size)) == expected) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -54,15 +71,12 @@ MCResult ApplySaveImage(std::vector<uint8_t> image) {
   if (version < kOldestVersion) return kMCObsoleteVersion;
   if (version > kSaveVersion) return kMCFutureVersion;
 
-  Profile* profile = TheProfileMgr->GetProfileFromPad(0);
-  in.EnableReadEncryption();
+  if (in.Size() < kRecordsOffset || !ChecksumHolds(in)) return kMCCorrupt;
+
+  SeekRecords(in);
   TheProfileMgr->LoadGlobalOptions(in);
-  profile->Load(in);
+  TheProfileMgr->GetProfileFromPad(0)->Load(in);
   TheProfileMgr->PushAllOptions();
   TheContentMgr->Load(in);
-  if (!in.Fail() && ChecksumHolds(in)) return kMCSuccess;
-
-  in.SetFailed("the checksum is wrong");
-  profile->Load(in);  // From a failed stream, this empties it.
-  return kMCCorrupt;
+  return in.Fail() ? kMCCorrupt : kMCSuccess;
 }

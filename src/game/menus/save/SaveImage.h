@@ -14,5 +14,5 @@ constexpr int kSaveFileBytes = kGameFSBlocks * MCContainer::kBlockBytes;
 
 /// Empty when the records do not fit.
 std::vector<uint8_t> MakeSaveImage();
-/// A version that cannot be read changes nothing. Damage leaves the profile empty.
+/// A version that cannot be read changes nothing, and nor does damage.
 MCResult ApplySaveImage(std::vector<uint8_t> image);

@@ -6,6 +6,7 @@
 #include "game/band/songs/SongMgr.h"
 #include "game/menus/save/FirstTimeFlags.h"
 #include "game/menus/save/MemcardMgr.h"
+#include "game/menus/save/SaveImage.h"
 #include "game/menus/save/SaveScreen.h"
 #include "platform/machine/Storage.h"
 #include "support/EngineTest.h"
@@ -112,24 +113,41 @@ TEST_F(MemcardMgrTest, AFileThatCannotBeReadIsReportedAndNotOverwrittenUnasked) 
   }
 }
 
-TEST_F(MemcardMgrTest, AChangedByteInTheRecordsIsDamage) {
+TEST_F(MemcardMgrTest, AChangedByteInTheRecordsIsDamageAndChangesNothing) {
+  TheProfileMgr->SetFxVolume(2);
   ASSERT_EQ(SaveScore(900), kMCSuccess);
   const String good = File();
+  TheProfileMgr->SetFxVolume(1);
+  TheProfile().RecordHighScore("song", 4, 1000);
   for (size_t at = 4; at <= good.find_last_not_of('\0'); at += 41) {
     String bytes = good;
     bytes[at] ^= 0x10;
     SetFile(bytes);
     EXPECT_EQ(TheMemcardMgr->LoadGame(), kMCCorrupt) << at;
-    EXPECT_EQ(Score(), 0);
+    EXPECT_EQ(TheProfileMgr->GetFxVolume(), 1);
+    EXPECT_EQ(Score(), 1000);
   }
 }
 
-TEST_F(MemcardMgrTest, OnlyABannerOfTheWrongSizeStopsALoad) {
+TEST_F(MemcardMgrTest, TheBannerIsWrittenAnewAndStopsNothing) {
   ASSERT_EQ(SaveScore(900), kMCSuccess);
+  const std::optional<String> banner = platform::ReadWholeFile(PathOf("banner.bin"));
   platform::WriteWholeFile(PathOf("banner.bin"), "short");
-  EXPECT_EQ(TheMemcardMgr->LoadGame(), kMCCorrupt);
-  platform::Remove(PathOf("banner.bin"));
-  EXPECT_EQ(TheMemcardMgr->LoadGame(), kMCSuccess);
+  EXPECT_EQ(ScoreAfterRestart(), 900);
+  EXPECT_EQ(SaveScore(1000), kMCSuccess);
+  EXPECT_EQ(platform::ReadWholeFile(PathOf("banner.bin")), banner);
+}
+
+TEST_F(MemcardMgrTest, RecordsWhoseLastScrambledByteIsZeroAreNotTakenForDamaged) {
+  const auto sizeOf = [](std::span<const uint8_t> image) {
+    return image.rend() - std::ranges::find_if(image.rbegin(), image.rend(), std::identity());
+  };
+  // One in 256 is like that.
+  std::vector<uint8_t> image = MakeSaveImage();
+  for (auto longest = sizeOf(image); sizeOf(image) >= longest; image = MakeSaveImage()) {
+    longest = sizeOf(image);
+  }
+  EXPECT_EQ(ApplySaveImage(image), kMCSuccess);
 }
 
 TEST_F(MemcardMgrTest, AWriteThatFailsOrIsKilledLeavesTheOldSave) {
