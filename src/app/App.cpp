@@ -23,6 +23,8 @@
 #include "game/band/users/DuviUserMgr.h"
 #include "game/hud/init/DuviInit.h"
 #include "game/hud/init/TrackInit.h"
+#include "game/menus/save/MemcardMgr.h"
+#include "game/menus/save/SaveScreen.h"
 #include "game/menus/shell/ContextChecker.h"
 #include "game/menus/shell/DuviUI.h"
 #include "game/menus/shell/InputMgr.h"
@@ -54,7 +56,10 @@ App::App(const SystemOptions& options) {
   mNextFrameNanos = Clock::Nanos();
 }
 
-App::~App() = default;
+App::~App() {
+  // What the next autosave was waiting for.
+  if (SaveScreen::IsReasonToAutosave(false)) TheMemcardMgr->SaveGame(true);
+}
 
 void App::StartEngine(const SystemOptions& options) {
   Symbol::PreInit(kSymbolTextBytes, kSymbolCount);

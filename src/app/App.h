@@ -21,6 +21,7 @@ class App {
   static constexpr int kFramesPerSecond = 60;
 
   explicit App(const SystemOptions& options);
+  /// Saves what has changed since the last time.
   ~App();
 
   /// Runs frames until the game should end.

@@ -1,6 +1,7 @@
 #include "game/menus/save/SaveThread.h"
 
 #include "engine/rnd/Rnd.h"
+#include "game/menus/save/SaveScreen.h"
 #include "game/menus/shell/DuviUI.h"
 #include "platform/machine/Clock.h"
 #include "platform/window/Window.h"
@@ -24,7 +25,8 @@ void DrawUntilStopped(platform::Thread& thread) {
 }  // namespace
 
 SaveThread::SaveThread() {
-  if (!Window::Current() || !TheDuviUI) return;
+  const bool isShowing = TheUI && dynamic_cast<SaveScreen*>(TheUI->CurrentScreen());
+  if (!Window::Current() || !isShowing) return;
   Window::Current()->ReleaseContext();
   mThread.emplace("save", DrawUntilStopped);
 }
