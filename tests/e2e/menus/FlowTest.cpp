@@ -190,6 +190,13 @@ TEST_F(Menus, ASetListPlaysItsSongsInOrder) {
   Press(Leader(), {kPadDown, kPadGreen, kPadGreen});
   Look("set_list");
   Press(Leader(), {kPadUp, kPadGreen});
+  // It is still there after a step back, and after its first song has been given up.
+  Press(Leader(), {kPadRed, kPadUp, kPadGreen});
+  AcceptSetup();
+  Press(Leader(), {kPadStart, kPadUp, kPadGreen});
+  ASSERT_EQ(Screen(), "song_select_screen");
+  Look("set_list_again");
+  Press(Leader(), {kPadUp, kPadGreen});
   AcceptSetup();
   EXPECT_EQ(Song(), "slowneon");
   PlayUntil("results_screen");
@@ -199,6 +206,10 @@ TEST_F(Menus, ASetListPlaysItsSongsInOrder) {
   PlayUntil("results_screen");
   Press(Leader(), {kPadGreen});
   EXPECT_EQ(Screen(), "song_select_screen");
+  EXPECT_EQ(Script("{meta_performer num_songs}"), 0);
+  for (int draw = 0; draw < 20; ++draw) {
+    EXPECT_NE(Script("{song_mgr get_random_song}"), Symbol("papersatellites"));
+  }
 }
 
 TEST_F(Menus, EverySortKeepsTheHighlightedSong) {
