@@ -165,9 +165,11 @@ void ProfileMgr::SetGlobalOptionsSaveState(ProfileSaveState state) {
 }
 
 bool ProfileMgr::GlobalOptionsNeedsSave() const {
-  return mOptionsSaveState == kSaveStateValid &&
-         (mOptionsChanged || std::any_of(mSlotOptions.begin(), mSlotOptions.end(),
-                                         std::mem_fn(&GameplayOptions::IsChanged)));
+  // A save also writes the profile, which must not be one that has yet to be loaded.
+  const bool isLoaded =
+      mOptionsSaveState == kSaveStateValid && mProfile.GetSaveState() == kSaveStateValid;
+  return isLoaded && (mOptionsChanged || std::any_of(mSlotOptions.begin(), mSlotOptions.end(),
+                                                     std::mem_fn(&GameplayOptions::IsChanged)));
 }
 
 void ProfileMgr::PushAllOptions() {
@@ -274,6 +276,8 @@ void ProfileMgr::SetExcessAudioLag(float ms) {
 GameplayOptions* ProfileMgr::GetGameplayOptionsFromUser(const DuviUser* user) {
   constexpr int kByBandSlot[] = {kGuitarOptions, kDrumOptions, kVocalOptions, kGuitarOptions + 1};
   constexpr int kByController[] = {kDrumOptions, kGuitarOptions, kVocalOptions};
+  // These are the choices of the players here.
+  if (!user->IsLocalPlayer()) return nullptr;
   const size_t slot = user->GetSlot();
   const ModeRules& mode = TheGameMode->Rules();
   if (!mode.isH2HArrangement && !mode.isDrumTrainer && !mode.isTutorial) {
