@@ -5,6 +5,7 @@
 
 #include "e2e/menus/MenuTest.h"
 #include "engine/ui/UIManager.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/support/LocalBackEnd.h"
@@ -310,6 +311,25 @@ TEST_F(OnlinePlay, TheBandGoesBackToTheLobbyAndThenThroughASetList) {
   Press(kBob, {kPadGreen});
   Await("{== {session state} 3}", Alive());
   EXPECT_THAT(RunOnAll("{meta_performer song}"), Each("papersatellites"));
+}
+
+TEST_F(OnlinePlay, ASavedGameCanBeLoadedInTheLobbyAndIsForThePlayersHere) {
+  Gather({kTrackBass, kTrackGuitar});
+  Meet();
+  for (const Who who : {kAnn, kBob}) {
+    On(who, [] {
+      Owner().SetSaveState(kSaveStateNone);
+      Owner().Activate();
+    });
+    AwaitScreen("save_screen", {who});
+    AwaitScreen("matchmaking_screen", {who});
+  }
+  const auto options = [](int slot) {
+    return TheProfileMgr->GetGameplayOptionsFromUser(TheDuviUserMgr->GetUserFromSlot(slot));
+  };
+  EXPECT_NE(options(3), nullptr);
+  EXPECT_EQ(options(0), nullptr) << "Bob's hands are his own machine's business";
+  ChooseSong();
 }
 
 TEST_F(OnlinePlay, ASearchWaitsForAPlaceForItsInstrumentAndSaysWhyAnInvitationFails) {

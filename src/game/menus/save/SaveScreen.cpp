@@ -48,6 +48,8 @@ DataNode SaveScreen::Handle(DataArray* msg, bool warn) {
       {"clear_first_time_guitar", [](Self& s) { s.mFirstTime.ClearInstrument(kControllerGuitar); }},
       {"clear_first_time_vocals", [](Self& s) { s.mFirstTime.ClearInstrument(kControllerVocals); }},
       {"clear_first_time_calibrate", [](Self& s) { s.mFirstTime.ClearCalibrate(); }},
+      // A save is no step of a session's flow, so the screen comes and goes on this machine alone.
+      {"leave", [](Self&) { TheUI->PopScreen(); }},
       {"lock_to_current_user", &Self::LockToCurrentUser},
       {"restore_user_lock", &Self::RestoreUserLock},
       {"on_pad_lost_dismissed", &Self::OnPadLostDismissed},
@@ -118,7 +120,7 @@ bool SaveScreen::IsReasonToUpload() {
 }
 
 bool SaveScreen::SavingIsOn() {
-  return TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSavingFeature);
+  return !TheModifierMgr || TheModifierMgr->IsFeatureEnabled(ModifierMgr::kSavingFeature);
 }
 
 bool SaveScreen::AutosaveIsEnabled() { return SavingIsOn() && TheProfileMgr->CanSave(); }
