@@ -14,6 +14,10 @@ class Saving : public MenuTest {
     Start();
     Arrive(kTrackGuitar);
   }
+  void OpenSaveScreen(SaveScreen::Mode mode) {
+    Script(MakeString("{save_screen saveload_init %d} {ui push_screen save_screen}", mode));
+    Settle();
+  }
   String SavePath() const { return mUserFolder.Path() + "/kstrova2.dat"; }
   String SaveFile() const { return platform::ReadWholeFile(SavePath()).value_or(""); }
 };
@@ -32,6 +36,59 @@ TEST_F(Saving, AScoreAndAnOptionAreThereAfterARestart) {
   EXPECT_EQ(Screen(), "title_screen");
   EXPECT_EQ(Owner().GetSongHighScore("papersatellites", kTrackNone), score);
   EXPECT_EQ(Script("{profile_mgr get_crowd_volume}").Int(), 3);
+}
+
+TEST_F(Saving, WhoeverPlaysKeepsTheScore) {
+  Start();
+  Arrive(kTrackGuitar);
+  VirtualPad& second = Arrive(kTrackDrum).Pad();
+  Press(second, {kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadGreen});
+  PlayUntil("results_screen");
+  EXPECT_GT(Owner().GetSongHighScore("papersatellites", kTrackDrum), 0);
+}
+
+TEST_F(Saving, ClosingTheGameSavesWhatHasChanged) {
+  Restart();
+  TheProfileMgr->SetCrowdVolume(3);
+  Owner().RecordHighScore("slowneon", 3, 100);
+  Restart();
+  EXPECT_EQ(Script("{profile_mgr get_crowd_volume}"), 3);
+  EXPECT_EQ(Owner().GetSongHighScore("slowneon", kTrackNone), 100);
+}
+
+TEST_F(Saving, GoesOnAfterTheSaveScreenWasLeftEarly) {
+  Restart();
+  OpenSaveScreen(SaveScreen::kManualSave);
+  ASSERT_EQ(Screen(), "save_screen");
+  Script("{band go_home}");
+  Settle();
+  TheProfileMgr->SetCrowdVolume(3);
+  Choose({"main_options", "main_settings"});
+  Press(Leader(), {kPadRed});
+  EXPECT_EQ(Screen(), "main_screen");
+  EXPECT_FALSE(TheProfileMgr->GlobalOptionsNeedsSave());
+}
+
+TEST_F(Saving, DemoModeStaysOfflineAndLeavesTheSavedGameAsItWas) {
+  Restart();
+  Owner().RecordHighScore("slowneon", 3, 100);
+  Owner().SetLessonComplete("strumming");
+  Choose({"main_options", "main_modifiers", "mod_demomode"});
+  Press(Leader(), {kPadRed, kPadRed});
+  Script("{server choose_address \"127.0.0.1:1\"}");
+  Choose({"main_online", "online_connection"});
+  EXPECT_EQ(Text("status.lbl"), Localize("login_barred"));
+  Look("login_barred");
+  Press(Leader(), {kPadRed, kPadRed});
+
+  Owner().RecordHighScore("slowneon", 3, 900);
+  Choose({"main_options", "main_modifiers", "mod_demomode"});
+  TheProfileMgr->SetCrowdVolume(3);
+  Press(Leader(), {kPadRed});
+  EXPECT_EQ(Screen(), "main_screen");
+  EXPECT_EQ(Owner().GetSaveState(), kSaveStateValid);
+  EXPECT_EQ(Owner().GetSongHighScore("slowneon", kTrackNone), 100);
+  EXPECT_TRUE(Owner().IsLessonComplete("strumming"));
 }
 
 TEST_F(Saving, ADamagedSaveIsKeptUntilThePlayerGivesItUp) {
@@ -85,20 +142,16 @@ TEST_F(Saving, ANewcomerIsPointedToALessonAndToCalibrationOnce) {
 }
 
 TEST_F(Saving, AManualSaveAsksBeforeItReplacesAndAManualLoadBeforeItDiscards) {
-  const auto run = [this](int mode) {
-    Script(MakeString("{save_screen saveload_init %d} {ui push_screen save_screen}", mode));
-    Settle();
-  };
   Restart();
   Profile& profile = Owner();
   profile.RecordHighScore("slowneon", 3, 100);
-  run(SaveScreen::kManualSave);
+  OpenSaveScreen(SaveScreen::kManualSave);
   EXPECT_EQ(Text("title.lbl"), Localize("save_exists_title"));
   Press(Leader(), {kPadGreen});
   ASSERT_EQ(Screen(), "title_screen");
 
   profile.RecordHighScore("slowneon", 3, 200);
-  run(SaveScreen::kManualLoad);
+  OpenSaveScreen(SaveScreen::kManualLoad);
   EXPECT_EQ(Text("title.lbl"), Localize("save_unsaved_title"));
   Press(Leader(), {kPadGreen});
   EXPECT_EQ(Screen(), "title_screen");
@@ -108,11 +161,8 @@ TEST_F(Saving, AManualSaveAsksBeforeItReplacesAndAManualLoadBeforeItDiscards) {
 TEST_F(Saving, TheControllerThatADialogIsLockedToIsAskedForWhenItGoes) {
   Restart();
   GoToSongList();
-  Script(
-      MakeString("{input_mgr set_user {user_mgr get_duvi_user 0}} "
-                 "{save_screen saveload_init %d} {ui push_screen save_screen}",
-                 SaveScreen::kManualSave));
-  Settle();
+  Script("{input_mgr set_user {user_mgr get_duvi_user 0}}");
+  OpenSaveScreen(SaveScreen::kManualSave);
   Script("{save_screen lock_to_current_user}");
   mPlayers.clear();
   RunFrames(2);
