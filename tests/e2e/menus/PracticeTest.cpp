@@ -11,10 +11,14 @@
 #include "engine/synth/SynthWii.h"
 #include "engine/synth/sequence/Sfx.h"
 #include "engine/system/SystemConfig.h"
+#include "game/hud/track/GemTrackDir.h"
+#include "game/hud/track/TrackWidget.h"
 #include "game/menus/panels/MoviePanel.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
+#include "game/track/gems/GemTrack.h"
+#include "game/track/panel/TrackPanel.h"
 #include "platform/audio/Mixer.h"
 
 namespace {
@@ -181,6 +185,10 @@ TEST_F(Practice, NobodyFailsAndTheWholeSongRepeats) {
   ASSERT_TRUE(RunUntil([] { return SongMs() > 50 * kBarMs; }, 120));
   EXPECT_TRUE(RunUntil([] { return SongMs() < kBarMs; }));
   EXPECT_EQ(Screen(), "practice_screen");
+  // The highway too starts afresh.
+  GemTrackDir& highway = *dynamic_cast<GemTrack&>(*GetTrackPanel()->GetTrack()).GetTrackDir();
+  auto* kicks = highway.Find<TrackWidget>("kick.wid");
+  EXPECT_TRUE(RunUntil([&] { return !kicks->Instances().empty(); }, 10));
 }
 
 TEST_F(Practice, ASingerIsRatedAtFullSpeed) {

@@ -219,12 +219,8 @@ void Game::PostWaitRestart() {
   SetMusicSpeed(1);
   mHasRestarted = true;
 
-  if (!TheGameMode->Rules().isPractice) return;
-  if (mStartMs == 0) {
-    PostWaitStart();
-  } else {
-    Jump(mStartMs, true);
-  }
+  // The jump rewinds the tracks too.
+  if (TheGameMode->Rules().isPractice) Jump(mStartMs, true);
 }
 
 void Game::RecordSongStart() const {
