@@ -100,6 +100,21 @@ TEST_F(MatchTest, AGuitarPlaysChordsAndHammerOnsAndItsLogReplaysTheSame) {
   EXPECT_EQ(mResults, "pass0 pass1 pass2 pass3 ");
 }
 
+TEST_F(MatchTest, AGemAtTheVeryStartCanBeStrummed) {
+  mGuitar.Gem(0, {0});
+  Start(kGuitar);
+  At(20, {kPadGreen, kPadUp});
+  EXPECT_EQ(mResults, "hit0 ");
+}
+
+TEST_F(MatchTest, PracticeLeavesOutAGemAtTheEndOfItsRange) {
+  mGuitar.Gem(480, {0}).Gem(960, {0});
+  Start(kGuitar);
+  mSong->EnableGems(kGuitar, 500, 1000);
+  At(1500);
+  EXPECT_EQ(mResults, "pass0 ");
+}
+
 TEST_F(MatchTest, DrumsAreMatchedByPadAndACrashEndsAFill) {
   mDrums.Gem(480, {0, 1}).Fill(960, 480);
   Start(kDrums);

@@ -43,7 +43,7 @@ SongPos SongData::CalcSongPos(float ms) const {
 void SongData::EnableGems(int track, float startMs, float endMs) {
   for (GameGem& gem : GetGemList(track)->Gems()) {
     const float gemEnd = gem.ignoreDuration ? gem.ms : gem.EndMs();
-    if (gem.ms < startMs || gemEnd > endMs) gem.players = GameGem::kNoPlayers;
+    if (gem.ms < startMs || gemEnd >= endMs) gem.players = GameGem::kNoPlayers;
   }
 }
 

@@ -113,8 +113,10 @@ class BeatMatcher : public TrackWatcherParent, public BeatMatchControllerSink {
 
   /// What tells a bouncing switch from a second swing.
   struct SwingHistory {
-    float acceptedMs = 0;
-    float releaseMs = 0;
+    static constexpr float kLongAgo = -10000;
+
+    float acceptedMs = kLongAgo;
+    float releaseMs = kLongAgo;
     bool strummedDown = false;
     int velocityBucket = 0;
   };
