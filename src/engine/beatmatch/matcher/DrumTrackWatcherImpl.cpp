@@ -70,11 +70,14 @@ void DrumFillTrackWatcherImpl::FillSwing(int tick, int slot, int gem, bool fillC
   if (inLane) {
     ++mFillHits;
     const bool closingCrash = fillComplete && slot == kSampleCrash;
-    Parent().PlayDrum(closingCrash ? slot : Parent().GetVirtualSlot(slot), true,
-                      VelocityBucketToDb(Parent().GetVelocityBucket(slot)));
+    PlayPad(slot, closingCrash ? slot : Parent().GetVirtualSlot(slot));
   }
   Send(&BeatMatchSink::FillSwing, Track(), mFillHits, slot, tick, inLane && gem != kNoGem,
        fillComplete);
+}
+
+void DrumFillTrackWatcherImpl::PlayPad(int slot, int sample) const {
+  Parent().PlayDrum(sample, true, VelocityBucketToDb(Parent().GetVelocityBucket(slot)));
 }
 
 void DrumFillTrackWatcherImpl::RegisterFill(int endTick) {

@@ -28,7 +28,10 @@ class DrumFillTrackWatcherImpl : public DrumTrackWatcherImpl {
   void FillSwing(int tick, int slot, int gem, bool fillComplete) override;
   void CodaSwing(int tick, int slot) override { FillSwing(tick, slot, kNoGem, false); }
   void RegisterFill(int endTick) override;
+  void SwingAfterFill(int slot) override { PlayPad(slot, Parent().GetVirtualSlot(slot)); }
   void ResetFill() override;
+
+  void PlayPad(int slot, int sample) const;
 
   int mFillHits = 0;
 };

@@ -80,6 +80,7 @@ void TrackWatcherImpl::Jump(float ms) {
   mState.nextAutoplayGem = mGems.NumGemsBefore(ChartTime(ms));
   mState.lastPassed = mState.lastSeen = mState.nextAutoplayGem - 1;
   mLastCodaSwingTime = 0;
+  mFinishedFillEnd = -1;
   JumpHook(ms);
 }
 
@@ -116,7 +117,7 @@ void TrackWatcherImpl::CheckForPasses(float ms) {
     const int gem = mState.lastPassed + 1;
     if (!GemCanBePassed(gem) || !IsPastDue(gem, ms)) return;
     mState.lastPassed = gem;
-    if (!IsPlayed(gem)) {
+    if (!IsPlayed(gem) && Gem(gem).tick > mFinishedFillEnd) {
       if (Playable(gem) && mState.enabled) {
         OnPass(ms, gem);
       } else if (Playable(gem) || mState.isCurrentTrack) {
@@ -169,9 +170,11 @@ void TrackWatcherImpl::OnHit(float ms, int slot, int gem, bool hopo, bool tapped
   const std::optional<int> fillEnd = FillCompletion(ms, tick);
   if (fillEnd && slot == kFillClosingSlot) {
     FillSwing(tick, slot, gem, true);
-    RegisterFill(*fillEnd);
+    FinishFill(*fillEnd);
   } else if (Parent().InFill(tick, true)) {
     FillSwing(tick, slot, gem, fillEnd.has_value());
+  } else if (tick <= mFinishedFillEnd) {
+    SwingAfterFill(slot);
   } else {
     HitGem(ms, gem, hopo, tapped);
   }
@@ -184,12 +187,13 @@ void TrackWatcherImpl::OnMiss(float ms, int slot, int gem) {
   if (Parent().InCoda(tick)) return SendMiss(ms, slot, gem);
   if (const std::optional<int> fillEnd = FillCompletion(ms, tick)) {
     FillSwing(tick, slot, kNoGem, true);
-    if (slot == kFillClosingSlot) RegisterFill(*fillEnd);
+    if (slot == kFillClosingSlot) FinishFill(*fillEnd);
     return;
   }
   for (const int fillTick : {tick, tick + kEarlyFillTicks}) {
     if (Parent().InFill(fillTick, true)) return FillSwing(fillTick, slot, kNoGem, false);
   }
+  if (tick <= mFinishedFillEnd) return SwingAfterFill(slot);
   SendMiss(ms, slot, gem);
   ResetFill();
 }
@@ -207,6 +211,12 @@ std::optional<int> TrackWatcherImpl::FillCompletion(float ms, int tick) const {
   }
   if (!InSlopWindow(Song().GetTempoMap()->TickToTime(fill.end), ms)) return std::nullopt;
   return fill.end;
+}
+
+// The deployment that this may bring closes the fill to the gems and swings that are still to come.
+void TrackWatcherImpl::FinishFill(int endTick) {
+  mFinishedFillEnd = endTick;
+  RegisterFill(endTick);
 }
 
 void TrackWatcherImpl::HitGem(float ms, int gem, bool hopo, bool tapped) {

@@ -97,6 +97,8 @@ class TrackWatcherImpl {
   virtual void FillSwing(int /*tick*/, int /*slot*/, int /*gem*/, bool /*fillComplete*/) {}
   virtual void CodaSwing(int tick, int slot);
   virtual void RegisterFill(int /*endTick*/) {}
+  /// A swing in what is left of a fill that has been finished.
+  virtual void SwingAfterFill(int /*slot*/) {}
   virtual void ResetFill() {}
 
   virtual void PollHook(float /*ms*/) {}
@@ -150,6 +152,7 @@ class TrackWatcherImpl {
   void CheckForCodaLanes(int tick);
   /// The last tick of the fill whose end is within the window of `ms`.
   std::optional<int> FillCompletion(float ms, int tick) const;
+  void FinishFill(int endTick);
   void EndSustainedNote();
   void DrawAutoplayError();
   void SetGemsPlayed(int first, int end, bool played);
@@ -163,6 +166,7 @@ class TrackWatcherImpl {
   const GameGemList& mGems;
   GameGemInfoList& mGemStates;
   TrackWatcherState mState;
+  int mFinishedFillEnd = -1;  ///< Up to this tick nothing counts.
   bool mInCodaLanes = false;
   float mLastCodaSwingTime = 0;
 
