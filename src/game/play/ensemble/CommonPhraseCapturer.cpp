@@ -1,6 +1,7 @@
 #include "game/play/ensemble/CommonPhraseCapturer.h"
 
 #include <bit>
+#include <utility>
 
 #include "engine/beatmatch/chart/GameGem.h"
 #include "game/band/setup/GameMode.h"
@@ -70,21 +71,29 @@ void CommonPhraseCapturer::HandlePhraseNote(GemPlayer* player, int track, int ge
 }
 
 void CommonPhraseCapturer::FollowUnison(int track, int gem, int phrase) {
-  auto* display = GetTrackPanelDir();
-  if (PhraseOfGem(track, gem + 1) != phrase) {
+  // A phrase that runs straight into the next may still hear of its last gem after that has begun.
+  if (PhraseOfGem(track, gem - 1) != phrase && phrase > mUnison) StartUnison(phrase);
+  if (PhraseOfGem(track, gem + 1) != phrase && phrase == mUnison) {
     mEndedTracks |= TrackBit(track);
-    if ((PlayingTracks(phrase) & ~mEndedTracks) == 0) {
-      if (display) display->UnisonEnd();
-      mEndedTracks = 0;
-      mUnisonStarted = false;
-    }
+    EndUnisonIfOver();
   }
-  if (PhraseOfGem(track, gem - 1) == kNoPhraseID && phrase != mLastStartedPhrase &&
-      !mUnisonStarted) {
-    if (display) display->UnisonStart();
-    mUnisonStarted = true;
-    mLastStartedPhrase = phrase;
-  }
+}
+
+void CommonPhraseCapturer::StartUnison(int phrase) {
+  EndUnison();
+  mUnison = phrase;
+  mUnisonOpen = true;
+  mEndedTracks = 0;
+  if (auto* display = GetTrackPanelDir()) display->UnisonStart();
+}
+
+void CommonPhraseCapturer::EndUnisonIfOver() {
+  if (!IsUnisonPhrase(mUnison) || (PlayingTracks(mUnison) & ~mEndedTracks) == 0) EndUnison();
+}
+
+void CommonPhraseCapturer::EndUnison() {
+  if (!std::exchange(mUnisonOpen, false)) return;
+  if (auto* display = GetTrackPanelDir()) display->UnisonEnd();
 }
 
 bool CommonPhraseCapturer::HasPlayedWholePhrase(const GemPlayer* player, int phrase, int track,
@@ -120,6 +129,7 @@ void CommonPhraseCapturer::Enabled(Player* player, int track, int tick, bool ena
   const int phrase = TheSongDB->GetCommonPhraseID(track, tick);
   if (phrase != kNoPhraseID) Fail(player, phrase, track);
   mExcludedTracks |= TrackBit(track);
+  EndUnisonIfOver();
 }
 
 void CommonPhraseCapturer::HitLastGem(Player* player, int phrase, int track) {

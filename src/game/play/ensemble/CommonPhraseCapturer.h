@@ -43,6 +43,10 @@ class CommonPhraseCapturer {
   /// The tracks that carry the phrase, less those whose players are out.
   TrackMask PlayingTracks(int phrase) const;
   void FollowUnison(int track, int gem, int phrase);
+  void StartUnison(int phrase);
+  /// When all tracks have come to its end, or fewer than two are left in it.
+  void EndUnisonIfOver();
+  void EndUnison();
   bool HasPlayedWholePhrase(const GemPlayer* player, int phrase, int track, int gem) const;
   void HitLastGem(Player* player, int phrase, int track);
   void Fail(Player* player, int phrase, int track);
@@ -50,7 +54,7 @@ class CommonPhraseCapturer {
 
   std::vector<PhraseState> mPhrases;  ///< By ID; grows as they are reached.
   TrackMask mExcludedTracks = 0;
-  TrackMask mEndedTracks = 0;  ///< Those at the end of the present unison.
-  bool mUnisonStarted = false;
-  int mLastStartedPhrase = -1;
+  int mUnison = -1;  ///< The last that was started.
+  bool mUnisonOpen = false;
+  TrackMask mEndedTracks = 0;  ///< Those at its end.
 };
