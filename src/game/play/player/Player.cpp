@@ -131,7 +131,7 @@ void Player::AddPoints(float points, bool useMultiplier, bool withIndividual, bo
 
 void Player::AddBonusPoints(int points) {
   const float normalized = static_cast<float>(points) * NormalizationFactor();
-  TheGame->AddBonusPoints(UserNum(), static_cast<int>(normalized), mBonusCount++);
+  TheGame->AddBonusPoints(UserNum(), normalized, mBonusCount++);
 }
 
 int Player::GetMultiplier(bool withIndividual) const {

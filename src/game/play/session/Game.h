@@ -106,8 +106,9 @@ class Game : public Vtn::Object, public SongInPlay {
 
   // Results
 
-  /// `row` counts the player's bonuses. In a tug of war the sides' bonuses of a row cancel.
-  void AddBonusPoints(int userNum, int points, int row);
+  /// The points are normalised already. `row` counts the player's bonuses. In a tug of war the
+  /// sides' bonuses of a row cancel.
+  void AddBonusPoints(int userNum, float points, int row);
   int GetMaxDelta() const { return mTugOfWar.MaxDelta(); }
   int GetTieWindow() const { return mTieWindow; }
   /// Whether the scoreboard has to show a battle's score afresh.

@@ -14,11 +14,11 @@
 
 bool Game::IsTugOfWar() const { return TheGameMode->Rules().maxDelta && NumBands() == 2; }
 
-void Game::AddBonusPoints(int userNum, int points, int row) {
+void Game::AddBonusPoints(int userNum, float points, int row) {
   if (IsTugOfWar()) {
-    mTugOfWar.SetBonus(DuviOfPlayer(userNum), row, points);
+    mTugOfWar.SetBonus(DuviOfPlayer(userNum), row, static_cast<int>(points));
   } else {
-    GetPlayer(userNum)->AddPoints(static_cast<float>(points), false, false, true);
+    GetPlayer(userNum)->AddPoints(points, false, false, false);
   }
 }
 
