@@ -1,4 +1,9 @@
+#include "engine/beatmatch/conductor/MasterAudio.h"
+#include "engine/system/data/DataFile.h"
+#include "game/hud/meters/EndingBonus.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
 #include "game/play/SmallSongTest.h"
+#include "game/track/panel/TrackPanel.h"
 
 namespace {
 
@@ -6,6 +11,7 @@ using ScoreTest = SmallSongTest;
 
 TEST_F(ScoreTest, EveryTenthGemRaisesTheMultiplierToFourOrOnBassToSix) {
   for (ChartTrack* track : {&mGuitar, &mBass, &mDrums}) Run(*track, 4, 55);
+  mBass.Note(Tick(4), kSoloNote, Tick(10));  // Pays nothing on bass.
   Begin({{kTrackGuitar}, {kTrackBass}, {kTrackDrum}}, 62);
   Band()[2].Skip([](int gem) { return gem == 14; });
   Band().Finish();
@@ -18,6 +24,7 @@ TEST_F(ScoreTest, EveryTenthGemRaisesTheMultiplierToFourOrOnBassToSix) {
   for (const int user : {0, 1}) {
     EXPECT_EQ(PlayerOf(user).GetBaseMaxPoints(), 55 * kHead);
     EXPECT_EQ(PlayerOf(user).GetBaseMaxStreakPoints(), PlayerOf(user).GetScore());
+    EXPECT_EQ(PlayerOf(user).GetBaseBonusPoints(), 0);
   }
   EXPECT_EQ(TheGame->GetMainPerformer()->GetScore(), kHead * (163 + 185 + 122));
   EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
@@ -121,7 +128,7 @@ TEST_F(ScoreTest, ADrummerDeploysByFinishingAFillThatOnlyEnergyOpens) {
   Run(mDrums, 8, 3);
   mDrums.Fill(Tick(8), Tick(3));
   Phrase(mDrums, 12);
-  mDrums.Fill(Tick(24), Tick(4)).Gem(Tick(25), {1}).Gem(Tick(30), {1});
+  mDrums.Fill(Tick(24), Tick(4)).Gem(Tick(25), {1}).Gem(Tick(28), {4}).Gem(Tick(30), {1});
   Begin({{kTrackDrum}}, 34);
   RunToBeat(23);
   EXPECT_EQ(PlayerOf(0).GetScore(), kHead * (9 + 2 * 2));
@@ -131,9 +138,13 @@ TEST_F(ScoreTest, ADrummerDeploysByFinishingAFillThatOnlyEnergyOpens) {
     RunToBeat(beat);
     Band()[0].Swing(2);
   }
-  RunToBeat(28);
+  RunToBeat(27.88f);
   Band()[0].Swing(4);
+  RunToBeat(27.94f);
+  Band()[0].Swing(2);
+  RunToBeat(29);
   Band()[0].SetIdle(false);
+  EXPECT_TRUE(TheGame->GetAudio()->IsSucceeding(PlayerOf(0).GetTrackNum(), 4));
   RunToBeat(32);
   EXPECT_TRUE(PlayerOf(0).IsDeployingDuviEnergy());
   EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 12);
@@ -158,6 +169,24 @@ TEST_F(ScoreTest, AUnisonPaysTwiceOnlyWhenAllCompleteIt) {
   Deploy(1);
   RunToBeat(19);
   EXPECT_EQ(TheGame->GetDuvi(0)->EnergyMultiplier(), 4);
+}
+
+TEST_F(ScoreTest, EachUnisonOpensItsBanner) {
+  for (ChartTrack* track : {&mGuitar, &mBass}) {
+    for (const int beat : {4, 8, 14, 20}) Phrase(*track, beat);
+  }
+  Begin({{kTrackGuitar}, {kTrackBass}}, 28);
+  GetTrackPanelDir()->GetEndingBonus()->SetTypeDef(DataReadString(
+      "banner (show_unison_start {++ $opened}) (show_unison_end) (show_unison_succeed)"));
+  Script("{set $opened 0}");
+  RunToBeat(12);
+  EXPECT_EQ(Script("$opened").Int(), 2) << "with no gem between";
+  RunToBeat(15.5f);
+  PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+  RunToBeat(19);
+  PlayerOf(1).SetEnabledState(kPlayerEnabled, 1);
+  RunToBeat(22);
+  EXPECT_EQ(Script("$opened").Int(), 4) << "after a member dropped out";
 }
 
 TEST_F(ScoreTest, ASingerScoresNothingATritoneOffAndInFullAnOctaveOff) {
@@ -256,6 +285,20 @@ TEST_F(ScoreTest, TheHigherScoreWinsADuelAndNobodyFails) {
   EXPECT_EQ(TheGamePanel->GetResult(), kGameWonDuvi1);
   EXPECT_EQ(TheGame->GetResultForPlayer(0), kGameLost);
   EXPECT_EQ(TheGameConfig->WinningPlayer(), 1);
+}
+
+TEST_F(ScoreTest, AFlawlessDuelIsATieWhateverTheDifficulties) {
+  for (int beat = 4; beat < 44; ++beat) {
+    mGuitar.Gem(Tick(beat), {1});
+    if (beat % 2 == 0) mGuitar.Gem(Tick(beat), {1}, 60, kDifficultyEasy);
+  }
+  mGuitar.Note(Tick(20), kSoloNote, Tick(20));
+  Write(50);
+  Form({{kTrackGuitar, kDifficultyExpert}, {kTrackGuitar, kDifficultyEasy}}, "score_duel");
+  ASSERT_TRUE(Band().Start("small"));
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), (kHead * (9 + 20 + 30 + 44 + 32) + 3000) / 2);
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
 }
 
 TEST_F(ScoreTest, InATugOfWarBonusesCancelAndTheLeadIsLimited) {

@@ -78,7 +78,7 @@ void GemPlayer::ConfigureBehavior() {
                     .fillsDeployDuviEnergy = hasEnergy && IsDrums(),
                     .requireAllCodaLanes = !IsDrums(),
                     .canFreestyleBeforeGems = IsDrums(),
-                    .hasSolos = GetTrackType() != kTrackBass,
+                    .hasSolos = HasSolos(GetTrackType()),
                     .streakType = GetUser()->GetTrackSym(),
                     .maxMultiplier = MaxGemMultiplier(GetTrackType())};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/beatmatch/TrackType.h"
 #include "engine/system/Symbol.h"
 
 /// The rules that follow from a player's instrument and the game mode.
@@ -13,3 +14,6 @@ struct PlayerBehavior {
   Symbol streakType = "default";
   int maxMultiplier = 2;
 };
+
+/// Of the parts that are played in gems, a solo on bass earns no bonus.
+constexpr bool HasSolos(TrackType type) { return type == kTrackGuitar || type == kTrackDrum; }

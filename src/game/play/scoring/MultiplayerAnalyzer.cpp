@@ -10,6 +10,7 @@
 #include "game/band/setup/Scoring.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/hud/track/GemMultiplier.h"
+#include "game/play/player/PlayerBehavior.h"
 #include "game/play/song/SongDB.h"
 
 namespace {
@@ -33,7 +34,7 @@ void MultiplayerAnalyzer::AddTrack(int track, Symbol, Symbol instrument, bool) {
   mHeadPoints = points ? points->Find<int>("head") : 0;
   mTailPoints = points ? points->Find<int>("tail") : 0;
   for (int player = 0; player < std::ssize(mParts); ++player) {
-    if (TrackOf(player) == track) mParts[player].multiplierCap = MaxGemMultiplier(type);
+    if (TrackOf(player) == track) mParts[player].type = type;
   }
 }
 
@@ -52,7 +53,7 @@ void MultiplayerAnalyzer::AddMultiGem(int track, const GameGem& gem) {
 void MultiplayerAnalyzer::PostLoad() {
   for (int player = 0; player < std::ssize(mParts); ++player) {
     if (TrackOf(player) < 0) continue;
-    AddGuitarSolos(player);
+    AddSolos(player);
     AddGems(player);
     AddCodas(player);
   }
@@ -92,7 +93,8 @@ int MultiplayerAnalyzer::TrackOf(int player) const {
   return config.active ? config.CurrentTrack() : -1;
 }
 
-void MultiplayerAnalyzer::AddGuitarSolos(int player) {
+void MultiplayerAnalyzer::AddSolos(int player) {
+  if (!HasSolos(mParts[player].type)) return;
   const int track = TrackOf(player);
   const GameGemList* gems = mSongData->GetGemList(track);
   int soloGems = 0;
@@ -110,10 +112,11 @@ void MultiplayerAnalyzer::AddGems(int player) {
   const FillExtent ending = hasEnding ? fills.back() : FillExtent{};
 
   Part& part = mParts[player];
+  const int multiplierCap = MaxGemMultiplier(part.type);
   int streak = 0;
   for (const GemScore& gem : std::exchange(part.gems, {})) {
     if (gem.tick >= ending.start && gem.tick < ending.end) continue;
-    const int multiplier = std::min(++streak / kGemsPerMultiplier + 1, part.multiplierCap);
+    const int multiplier = std::min(++streak / kGemsPerMultiplier + 1, multiplierCap);
     part.totals.max += gem.points;
     part.totals.maxStreak += static_cast<float>(multiplier) * gem.points;
   }

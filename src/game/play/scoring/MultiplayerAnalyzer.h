@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/beatmatch/TrackType.h"
 #include "engine/beatmatch/chart/SongParserSink.h"
 
 class PlayerTrackConfigList;
@@ -44,7 +45,7 @@ class MultiplayerAnalyzer : public SongParserSink {
     float coda = 0;
   };
   struct Part {
-    int multiplierCap = 1;
+    TrackType type = kTrackNone;
     std::vector<GemScore> gems;  ///< Only during the load.
     Totals totals;
   };
@@ -53,7 +54,7 @@ class MultiplayerAnalyzer : public SongParserSink {
   Totals TotalsOf(int player) const;
   /// -1 for a user who does not play.
   int TrackOf(int player) const;
-  void AddGuitarSolos(int player);
+  void AddSolos(int player);
   void AddGems(int player);
   void AddCodas(int player);
 
