@@ -38,6 +38,43 @@ TEST_F(FailingTest, DeployingSavesAFailedBandMateInsteadOfRaisingTheMultiplier) 
   EXPECT_EQ(PlayerOf(1).GetEnabledStateAt(failedMs + 1000), kPlayerFailed);
 }
 
+TEST_F(FailingTest, AFailedPlayerHitsNothingEvenAfterAPause) {
+  FailTheBassist();
+  Band()[1].SetIdle(false);
+  Script("{game set_paused TRUE}");
+  RunSeconds(1);
+  Script("{game set_paused FALSE}");
+  Band().RunToMs(PlayerOf(1).PollMs() + 2000);
+  EXPECT_EQ(PlayerOf(1).GetEnabledState(), kPlayerFailed);
+  EXPECT_EQ(PlayerOf(1).GetTotalHits(), 0);
+}
+
+TEST_F(FailingTest, WhoeverSavesAPlayerTooLateGetsTheirEnergyBack) {
+  FailTheBassist();
+  PlayerOf(1).SetTypeDef(
+      DataReadString("player (send_already_saved ($saver) {set $refunded $saver})"));
+  Script("{set $refunded -1}");
+  PlayerOf(0).Handle(Message("remote_deploy", 1), true);
+  EXPECT_EQ(PlayerOf(1).GetEnabledState(), kPlayerBeingSaved);
+  EXPECT_EQ(Script("$refunded").Int(), -1);
+  PlayerOf(0).Handle(Message("remote_deploy", 1), true);
+  EXPECT_EQ(Script("$refunded").Int(), 0);
+}
+
+TEST_F(FailingTest, ARestartDoesNotJudgeTheNoteThatWasHeld) {
+  Run(mGuitar, 4, 40);
+  mGuitar.Gem(Tick(46), {0}, Tick(12));
+  Begin({{kTrackGuitar}}, 62);
+  RunToBeat(47);
+  PlayerOf(0).Crowd().SetRawValue(0.5f);
+  while (!PlayerOf(0).Crowd().IsBelowLoseLevel()) {
+    PlayerOf(0).Crowd().SetRawValue(PlayerOf(0).GetRawCrowdRating() - 0.001f);
+  }
+  Script("{game_restart}");
+  RunSeconds(1);
+  EXPECT_FALSE(TheGamePanel->IsGameOver());
+}
+
 TEST_F(FailingTest, AMemberWhoIsNotSavedDragsTheBandDown) {
   FailTheBassist();
   Band().Finish();

@@ -237,7 +237,9 @@ class Player : public Performer, public MsgSource {
   /// Changes the energy and its display, and tells nobody else.
   void SetEnergyAutomatically(float energy);
   void UpdateEnergy(const SongPos& pos);
-  void PerformDeployDuviEnergy(int saved, bool local);
+  void OnRemoteDeploy(int saved);
+  /// On having saved that many, or else on the multiplier.
+  void SpendDeployment(int saved);
   /// Null while the player has none.
   DuviPowerMeter* GetEnergyMeter() const;
   void RemoteAlreadySaved();

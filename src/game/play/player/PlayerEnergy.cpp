@@ -89,12 +89,24 @@ int Player::LocalDeployDuviEnergy() {
   const int saved = GetDuvi()->DeployDuviEnergy(UserNum());
   EditStats().mSavedCount += saved;
   ++EditStats().mDeployCount;
-  PerformDeployDuviEnergy(saved, true);
+  SpendDeployment(saved);
   return saved;
 }
 
-void Player::PerformDeployDuviEnergy(int saved, bool local) {
-  if (!local) GetDuvi()->DeployDuviEnergy(UserNum());
+/// The player's console counted `saved` band mates, but may not have heard yet that somebody else
+/// had saved one. Whoever speaks for that one says so.
+void Player::OnRemoteDeploy(int saved) {
+  const std::vector<Player*>& band = GetDuvi()->GetActivePlayers();
+  auto unneeded = saved - std::ranges::count_if(band, &Player::Saveable);
+  for (Player* player : band) {
+    const bool isBack = !player->mIsNet && player->mEnabledState == kPlayerBeingSaved;
+    if (isBack && unneeded-- > 0) player->HandleType(Message("send_already_saved", UserNum()));
+  }
+  GetDuvi()->DeployDuviEnergy(UserNum());
+  SpendDeployment(saved);
+}
+
+void Player::SpendDeployment(int saved) {
   if (saved > 0) {
     SubtractEnergy(mParams.saveEnergy);
   } else {

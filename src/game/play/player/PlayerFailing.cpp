@@ -42,11 +42,9 @@ void Player::SetEnabledState(EnabledState state, int userNum) {
 
 void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
   mRemoteSavePending = false;
-  const bool wasFailed = mEnabledState == kPlayerFailed;
-  if (state == kPlayerBeingSaved && !wasFailed && TheGame->GetPlayer(userNum)->IsNet()) {
-    HandleType(Message("send_already_saved", userNum));
+  if (state == kPlayerEnabled && mEnabledState == kPlayerFailed) {
+    Crowd().SetDisplayValue(mParams.saveLevel);
   }
-  if (state == kPlayerEnabled && wasFailed) Crowd().SetDisplayValue(mParams.saveLevel);
   if (state != kPlayerFailed) mFailedAtStart = false;
 
   mEnabledState = state;

@@ -81,8 +81,7 @@ DataNode Player::HandleRemote(DataArray* msg) {
   static const MessageTable<Player> kMessages{
       {"send_net_gameplay_msg", &Player::OnSendNetGameplayMsg},
       {"send_net_gameplay_msg_to_player", &Player::OnSendNetGameplayMsgToPlayer},
-      {"remote_deploy",
-       [](Player& self, int saved) { self.PerformDeployDuviEnergy(saved, false); }},
+      {"remote_deploy", &Player::OnRemoteDeploy},
       {"remote_update_energy", &Player::SetEnergyAutomatically},
       {"remote_already_saved", &Player::RemoteAlreadySaved},
       {"remote_enabled_state", &Player::OnRemoteEnabledState},
