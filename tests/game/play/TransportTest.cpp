@@ -35,6 +35,23 @@ TEST_F(TransportTest, APauseHoldsTheClockAndTakesNoInput) {
   EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
 }
 
+TEST_F(TransportTest, AButtonHeldWhileResumingSpendsNoEnergy) {
+  mGuitar.Note(Tick(4), kEnergyNote, Tick(2.5f)).Note(Tick(7), kEnergyNote, Tick(2.5f));
+  Begin({{kTrackGuitar}}, 26);
+  RunToBeat(12.5f);
+  Script("{game set_paused TRUE}");
+  Band()[0].Pad().Press(kPadSelect);
+  RunSeconds(0.5f);
+  Script("{game set_paused FALSE}");
+  RunToBeat(14.5f);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.5f);
+  Band()[0].Pad().Release(kPadSelect);
+  RunToBeat(15.5f);
+  Deploy(0);
+  RunToBeat(16);
+  EXPECT_TRUE(PlayerOf(0).IsDeployingDuviEnergy());
+}
+
 TEST_F(TransportTest, ARestartPlaysTheSongAfreshFromAPauseOrAResult) {
   Begin({{kTrackGuitar}}, 26);
   RunToBeat(12);

@@ -97,6 +97,8 @@ void GemPlayer::Start() {
   mMatcher->Start();
   if (!TheGameMode->Rules().isTutorial) EnableController();
   SetAutoplay(GetUser()->IsAutoplay());
+  // Energy from the last song came before there was a track to lay the fills out on.
+  if (IsDrums() && CanDeployStarPower()) EnableDrumFills(true);
 }
 
 void GemPlayer::HookupTrack() {
@@ -153,6 +155,7 @@ void GemPlayer::ResetPassage(int tick) {
 }
 
 void GemPlayer::Restart() {
+  mHeldNote.reset();  // Its judgement would count in the new attempt.
   if (mSolo.active && TheGameMode->Rules().isPractice && mTrack) {
     if (DuviTrack* track = GetDuviTrack()) track->SoloHide();
     if (GemManager* gems = mTrack->GetGemManager()) gems->SetupGems(0);
@@ -190,8 +193,9 @@ float GemPlayer::GetSongMs() const { return Audio().GetTime(); }
 
 void GemPlayer::SetPaused(bool paused) {
   if (paused) return DisableController();
-  ResetController(false);
+  // The controller reports at once what is held.
   mJustUnpaused = true;
+  ResetController(false);
 }
 
 void GemPlayer::SetMusicSpeed(float speed) {
@@ -216,7 +220,7 @@ void GemPlayer::SetAutoplay(bool autoplay) {
 bool GemPlayer::IsAutoplay() const { return mMatcher->IsAutoplay(); }
 
 void GemPlayer::SetControllerDisabled(bool disabled) {
-  if (mController) mController->Disable(disabled);
+  if (mController) mController->Disable(disabled || GetEnabledState() != kPlayerEnabled);
 }
 
 void GemPlayer::ResetController(bool disabled) {
@@ -228,13 +232,14 @@ void GemPlayer::ResetController(bool disabled) {
   mMatcher->SetController(nullptr);
   mController.reset();
   mController = NewController(UserNum(), SystemConfig("beatmatcher", "controller", type),
-                              mMatcher.get(), disabled, lefty);
+                              mMatcher.get(), true, lefty);
   mControllerType = type;
   mLefty = lefty;
   mMatcher->SetControllerType(type);
   if (!mController) return;
   mController->SetDrumLayout(IsDrums());
   mController->UseAlternateMapping(alternateMapping);
+  SetControllerDisabled(disabled);
 }
 
 void GemPlayer::UpdateLeftyFlip() {

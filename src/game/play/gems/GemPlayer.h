@@ -55,6 +55,7 @@ class GemPlayer : public Player, public BeatMatchSink {
 
   void SetAutoplay(bool autoplay) override;
   bool IsAutoplay() const override;
+  /// Does nothing for a player who is out.
   void EnableController() override { SetControllerDisabled(false); }
   void DisableController() override { SetControllerDisabled(true); }
   /// Makes a new controller if the pad or the lefty option has changed.
