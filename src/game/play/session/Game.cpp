@@ -21,6 +21,7 @@
 #include "game/net/session/NetSession.h"
 #include "game/play/ensemble/Duvi.h"
 #include "game/play/player/Player.h"
+#include "game/play/session/GamePanel.h"
 #include "game/play/song/SongDB.h"
 
 Game* TheGame = nullptr;
@@ -63,7 +64,8 @@ Game::Game()
 
 Game::~Game() {
   PersistentGameData* carried = MetaPerformer::Current()->GetPersistentGameData();
-  if (carried && mHasRestarted) SavePersistentGameData(*carried);
+  const bool completed = TheGamePanel->IsGameOver() && TheGamePanel->GetResult() != kGameLost;
+  if (carried && completed) SavePersistentGameData(*carried);
   TheGameConfig->ChangeRandomSeed();
   mPaused = true;
   UpdateScreenDimming();

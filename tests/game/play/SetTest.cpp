@@ -1,0 +1,78 @@
+#include "game/band/songs/SongMgr.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
+#include "game/play/SmallSongTest.h"
+
+namespace {
+
+/// A set of two songs, from one to the other of which the band carries what it has.
+class SetTest : public SmallSongTest {
+ protected:
+  static constexpr int kDrummer = 1;
+
+  void TearDown() override { TheTour->SetDuvi(nullptr); }
+
+  void FormSet() {
+    Phrase(mDrums, 4);
+    Phrase(mDrums, 8);
+    mDrums.Fill(Tick(13), Tick(4)).Gem(Tick(20), {1});
+    Run(mGuitar, 4, 16);
+    Write(24);
+    Form({{kTrackGuitar}, {kTrackDrum}});
+    mEvent.emplace(*TheSongMgr, "event");
+    for (int song = 0; song < 2; ++song) mEvent->AddSong("small");
+    mEvent->EditRules().noCrowdMeter = true;
+    TheTour->SetDuvi(&mBand);
+    mBand.SetEvent(&*mEvent);
+  }
+
+  void StartNext() {
+    Script("{ui goto_screen bot_song_screen}");
+    ASSERT_TRUE(Band().RunUntil([] {
+      return TheGamePanel->IsUp() && TheGamePanel->GetGameState() == GamePanel::kGameIntro;
+    }));
+  }
+
+  void PlayFirstSong() {
+    StartNext();
+    Band().RunToMs(Ms(20.5f));
+    PlayerOf(0).SetEnabledState(kPlayerFailed, 0);
+    Band().Finish();
+    Band().Leave();
+    mBand.AdvanceSong(5);
+  }
+
+  TourDuviLocal mBand{"The Testers"};
+  std::optional<TourChallengeEvent> mEvent;
+};
+
+TEST_F(SetTest, ADrummersEnergyAndAGuitaristsFailureLastIntoTheNextSong) {
+  FormSet();
+  PlayFirstSong();
+  StartNext();
+  Band()[kDrummer].SetIdle(true);
+  for (const float beat : {13.5f, 14.0f, 14.5f, 15.0f, 15.5f}) {
+    RunToBeat(beat);
+    Band()[kDrummer].Swing(2);
+  }
+  RunToBeat(17);
+  Band()[kDrummer].Swing(4);
+  RunToBeat(18);
+  EXPECT_EQ(PlayerOf(0).GetEnabledState(), kPlayerBeingSaved) << "by the drummer's energy";
+  EXPECT_EQ(PlayerOf(0).GetTotalHits(), 0);
+}
+
+TEST_F(SetTest, AnAbandonedAttemptCountsForNothing) {
+  FormSet();
+  PlayFirstSong();
+  const PersistentGameData before = *mBand.GetPersistentGameData();
+  EXPECT_GT(before.accumulatedScore, 0);
+  StartNext();
+  RunToBeat(10);
+  Band().Leave();
+  EXPECT_EQ(mBand.GetPersistentGameData()->accumulatedScore, before.accumulatedScore);
+  EXPECT_EQ(mBand.GetPersistentGameData()->players[kDrummer].streak,
+            before.players[kDrummer].streak);
+}
+
+}  // namespace
