@@ -115,9 +115,9 @@ void EndingBonus::ShowScore(int score) {
   if (auto* text = mParts.Find<RndText>("score.txt")) text->SetText(LocalizeSeparatedInt(score));
 }
 
+/// Each member of the band reports it.
 void EndingBonus::Success() {
-  mSuccess = true;
-  mParts.Fire("success.trig");
+  if (!std::exchange(mSuccess, true)) mParts.Fire("success.trig");
 }
 
 void EndingBonus::CodaEnd() {

@@ -140,7 +140,8 @@ TEST_F(EndingBonusTest, ACodaFailsTwoSecondsAfterItsEndUnlessItIsWonOrRestarted)
 
   Tell("{$this coda_end} {$this reset}");
   SongAt(5);
-  Tell("{$this set_score 950} {$this coda_end} {$this success} {$this set_score 999}");
+  Tell("{$this set_score 950} {$this coda_end}");
+  Tell("{$this success} {$this success} {$this set_score 999}");
   SongAt(10);
   EXPECT_THAT(Fired(), ElementsAre("reset", "success"));
   EXPECT_EQ(Part<RndText>("score.txt").Text(), "950");
