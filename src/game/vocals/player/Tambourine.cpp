@@ -100,9 +100,9 @@ void Tambourine::OpenSection(const VocalPhrase* first) {
 void Tambourine::CloseSection() {
   mPlayer.PopupHelp("tambourine", false);
   if (!mPlayer.IsNet()) {
-    const int percentage = Percentage();
-    EndSection(percentage, mSection.gems);
-    mPlayer.Handle(Message("send_solo_end", percentage, mSection.hits), false);
+    const Message result("send_solo_end", Percentage(), mSection.gems);
+    EndSection(Percentage(), mSection.gems);
+    mPlayer.Handle(result, false);
   }
   mSection.hits = 0;
   if (DuviTrack* track = mPlayer.GetDuviTrack()) track->SetTambourine(false);

@@ -80,7 +80,7 @@ void VocalPlayer::PollFrame(float ms) {
   if (!mPhrase && !IsNet()) return DetectScream(ms);
 
   ScoreSinging(ms, voice);
-  const bool mayShout = mFreestyle && CanDeployStarPower() && !IsNet() && !mAutoplay;
+  const bool mayShout = mFreestyle && (CanDeployStarPower() || InCoda()) && !IsNet() && !mAutoplay;
   mayShout ? DetectScream(ms) : CancelScream();
   SendVocalState(ms);
   mTambourine.Poll(ms);

@@ -5,6 +5,7 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/MicWii.h"
 #include "engine/synth/voice/WiiFX.h"
+#include "engine/system/data/DataFile.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/DuviUserMgr.h"
@@ -70,6 +71,22 @@ TEST_F(SingingTest, AShoutInAGapDeploysTheEnergyOfTwoPhrases) {
   EXPECT_TRUE(Vocalist().IsDeployingDuviEnergy());
   Band().Finish();
   EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1 + 2 + 3 + 2 * 4));
+}
+
+TEST_F(SingingTest, AShoutHitsTheCodaWithoutEnergyEvenWhenWordsFollow) {
+  Line(4);
+  Line(24);
+  mEvents.Text(Tick(12), "[coda]");
+  mGuitar.Gem(Tick(4), {1}).Fill(Tick(12), Tick(8)).Gem(Tick(22), {1});
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 30);
+  RunToBeat(14);
+  Band()[1].Swing(2);
+  Band()[0].SetIdle(true);
+  Band()[0].Voice().Hiss(0.5f);
+  RunToBeat(16);
+  Band()[0].SetIdle(false);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(1).GetScore(), kHead + 100);
 }
 
 TEST_F(SingingTest, TheReverbOfDeployedEnergyLastsAsLongAsAnyoneDeploysAndTheSongIsOn) {
@@ -174,7 +191,10 @@ TEST_F(SingingTest, TambourinePhrasesInARowAreOneSoloWithOneBonus) {
   Band()[0].Pad().Tap(kPadGreen);
   RunToBeat(11.5f);
   EXPECT_EQ(Vocalist().GetScore(), 6 * 25) << "a strike between gems hits nothing";
+  Vocalist().SetTypeDef(
+      DataReadString("player (send_solo_end ($percent $gems) {set $told_gems $gems})"));
   Band().Finish();
+  EXPECT_EQ(Script("$told_gems").Int(), 8) << "so that others work out the same bonus";
   EXPECT_EQ(Vocalist().GetScore(), 6 * 25 + 8 * 5);
   EXPECT_EQ(Vocalist().GetBaseMaxPoints(), 8 * 25);
   EXPECT_EQ(Vocalist().GetBaseBonusPoints(), 8 * 25);
