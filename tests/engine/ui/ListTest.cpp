@@ -202,6 +202,10 @@ TEST_F(ListStateTest, AStepAboveMinDisplayMovesTheWindowByThatMany) {
   mState.SetSelected(7, -1);
   Scroll(-1);
   EXPECT_EQ(Place(), (ScrollState{3, 3}));
+  mState.SetMinDisplay(4);
+  mState.SetSelected(7, 4);
+  Scroll(-1);
+  EXPECT_EQ(Place(), (ScrollState{2, 4})) << "The selection stays in sight";
 }
 
 TEST_F(ListStateTest, ScrollsThatCannotArriveEnd) {

@@ -195,7 +195,8 @@ bool ListState::BuildLinearScroll(int steps, ScrollState& state) const {
     return state.selectedDisplay == from.selectedDisplay || state.firstShowing != from.firstShowing;
   }
   if (wanted < mMinDisplay) {
-    state.firstShowing = std::max(from.firstShowing - mMinDisplay, 0);
+    const int room = lastSlot - wanted;  // The selection moves down as the window moves up.
+    state.firstShowing = std::max(from.firstShowing - std::min(mMinDisplay, room), 0);
     state.selectedDisplay += from.firstShowing - state.firstShowing;
   }
   return state.firstShowing != from.firstShowing;

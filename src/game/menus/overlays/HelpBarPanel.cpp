@@ -276,8 +276,10 @@ void HelpBarPanel::PollHeight() {
   if (std::exchange(mHeightDirty, false)) mTargetHeight = RowsNeeded() * kRowFrames;
   mHeightFrame += std::clamp(mTargetHeight - mHeightFrame, -kHeightStep, kHeightStep);
   if (!mHeightGroup) return;
-  mHeightGroup->SetShowing(mHeightFrame > 0);
+  // A hidden group does not move.
+  mHeightGroup->SetShowing(true);
   mHeightGroup->SetFrame(mHeightFrame, 1);
+  mHeightGroup->SetShowing(mHeightFrame > 0);
 }
 
 void HelpBarPanel::Draw() {
