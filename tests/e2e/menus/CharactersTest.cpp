@@ -5,6 +5,7 @@
 #include "engine/char/outfit/OutfitConfig.h"
 #include "engine/char/outfit/OutfitLoader.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/ui/UIManager.h"
 #include "engine/world/camera/CamShot.h"
 #include "engine/world/camera/CameraManager.h"
 #include "engine/world/venue/WorldDir.h"
@@ -67,7 +68,7 @@ TEST_F(Characters, OneIsMadeAndShopsOnTheKeyboard) {
   TryOn("beard");
   Keys({"Return", "Right"});
   Look("creator_color");
-  Keys({"Return", "Return", "Escape"});
+  Keys({"Return", "Escape"});
   EXPECT_EQ(Worn("facehair"), "beard");
 
   Choose({"char_looks", "height"});
@@ -189,6 +190,67 @@ TEST_F(Characters, WhatIsNotConfirmedIsUndone) {
   Script("{ui reset_screen main_screen}");
   Settle();
   EXPECT_EQ(Own().SelectedOutfit("torso"), top);
+}
+
+TEST_F(Characters, LookingThroughAListChangesNothingElse) {
+  Start();
+  Arrive(kTrackDrum);
+  Choose({"main_band", "main_char_create", "char_male", "char_clothes", "category_facehair"});
+  TryOn("goatee");
+  Press(Leader(), {kPadGreen, kPadGreen});
+  Script("{fitting set_look eyebrow_color_index 5}");
+  const String head = Worn("heads");
+  const String hair = Worn("hair");
+  for (const char* category : {"category_heads", "category_hair"}) {
+    Choose({category});
+    Press(Leader(), {kPadDown, kPadDown});
+    EXPECT_EQ(Worn("facehair") == "none", category == String("category_heads"));
+    Press(Leader(), {kPadRed});
+  }
+  EXPECT_EQ(Worn("heads"), head);
+  EXPECT_EQ(Worn("hair"), hair);
+  EXPECT_EQ(Worn("facehair"), "goatee");
+  EXPECT_EQ(Script("{fitting look eyebrow_color_index}"), 5);
+
+  Choose({"category_hair"});
+  TryOn("cloud");
+  const auto swatches = [] {
+    return Script("{{{outfit_color_panel loaded_dir} find color.lst} num_display}").Int();
+  };
+  Press(Leader(), {kPadGreen});
+  const int hairColors = swatches();
+  Press(Leader(), {kPadGreen});
+  EXPECT_GT(swatches(), hairColors);
+}
+
+TEST_F(Characters, GoingHomeFromTheColourStepLeavesNothingBeneath) {
+  Start();
+  Arrive(kTrackDrum);
+  CreateByPad();
+  Choose({"char_closet", "category_torso"});
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Screen(), "outfit_color_screen");
+  Script("{band go_home}");
+  Settle();
+  ASSERT_EQ(Screen(), "main_screen");
+  EXPECT_EQ(TheUI->BottomScreen(), TheUI->CurrentScreen());
+  Choose({"main_characters"});
+  Press(Leader(), {kPadGreen});
+  Choose({"char_closet", "category_torso"});
+  EXPECT_EQ(Screen(), "closet_screen");
+}
+
+TEST_F(Characters, ClosingTheWindowAfterConfirmingAColourIsNoFault) {
+  Start();
+  Arrive(kTrackDrum);
+  CreateByPad();
+  Choose({"char_closet", "category_torso"});
+  Press(Leader(), {kPadGreen, kPadGreen});
+  ASSERT_EQ(Screen(), "outfit_color_screen");
+  Tap(Leader(), kPadGreen);
+  ASSERT_TRUE(RunUntil([] { return TheUI->InTransition(); }));
+  mPlayers.clear();
+  Quit();
 }
 
 TEST_F(Characters, LeavingBeforeTheDressingRoomHasLoadedChangesNothing) {

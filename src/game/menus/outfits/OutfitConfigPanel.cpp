@@ -76,6 +76,13 @@ void OutfitConfigPanel::Init(OutfitPanel* panel) {
   mInitialColors = TourChar() ? WornColors() : std::vector<int>();
 }
 
+void OutfitConfigPanel::FinishLoad() {
+  UIPanel::FinishLoad();
+  if (const auto* swatches = FindInScene<DuviSwatch>("color.lst")) {
+    mMaxSwatches = swatches->NumDisplay();
+  }
+}
+
 void OutfitConfigPanel::Enter() {
   UIPanel::Enter();
   mConfirmed = false;
@@ -87,14 +94,16 @@ void OutfitConfigPanel::Enter() {
   const OutfitConfig* config = mOutfitPanel->FindOutfitConfig();
   if (!swatches || !config) return;
   ColorPalette* palette = config->Palette(mOption);
-  if (palette) swatches->SetNumDisplay(std::min(palette->NumColors(), swatches->NumDisplay()));
+  if (palette) swatches->SetNumDisplay(std::min(palette->NumColors(), mMaxSwatches));
   swatches->SetColors(palette);
   swatches->SetProvider(swatches);
   swatches->SetSelected(color);
 }
 
 void OutfitConfigPanel::Unload() {
-  if (std::exchange(mConfirmed, false) && mOutfitPanel) mOutfitPanel->ConfirmOutfit();
+  // When the program ends, the character may have gone before.
+  const bool confirmed = std::exchange(mConfirmed, false);
+  if (confirmed && TourChar() && mOutfitPanel->IsUp()) mOutfitPanel->ConfirmOutfit();
   UIPanel::Unload();
 }
 

@@ -18,6 +18,7 @@ class OutfitConfigPanel : public UIPanel {
 
   DataNode Handle(DataArray* msg, bool warn) override;
   bool SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) override;
+  void FinishLoad() override;
   void Enter() override;
   void Unload() override;
 
@@ -43,6 +44,7 @@ class OutfitConfigPanel : public UIPanel {
   DataNode OnButtonDown(const ButtonDownMsg& msg);
 
   int mOption = -1;
+  int mMaxSwatches = 0;           ///< That there is room for.
   std::vector<int> mEntryColors;  ///< What each option had when it was first come to.
   std::vector<int> mInitialColors;
   ObjPtr<OutfitPanel> mOutfitPanel{this};

@@ -23,6 +23,8 @@
 namespace {
 
 constexpr char kMaleOnlyHead[] = "head_10";
+constexpr char kFacialHair[] = "facehair";
+constexpr char kEyebrowColor[] = "eyebrow_color_index";
 
 DataNode Help(Symbol widget, Symbol token) { return DataArray::Of({widget, token}); }
 
@@ -33,7 +35,7 @@ void SetHelpBar(std::initializer_list<DataNode> entries) {
 }  // namespace
 
 Symbol OutfitPanel::ComponentToCharCategory(Symbol category) {
-  return category == "bandanas" ? Symbol("facehair") : category;
+  return category == "bandanas" ? Symbol(kFacialHair) : category;
 }
 
 OutfitPanel::OutfitPanel() : mLoader(this) {}
@@ -53,8 +55,8 @@ DataNode OutfitPanel::Handle(DataArray* msg, bool warn) {
       {"confirm_outfit", &Self::ConfirmOutfit},
       {"refresh_lists", &Self::RefreshLists},
       {"undo_outfit", &Self::UndoOutfit},
-      {"selected_outfit", &Self::mStoredOutfit},
-      {"clear_outfit", [](Self& self) { self.mStoredOutfit = {}; }},
+      {"selected_outfit", [](Self& self) { return self.SelectedOutfit(); }},
+      {"clear_outfit", [](Self& self) { self.mStored = {}; }},
       {"cam_base_name", &Self::CamBaseName},
       {"set_category", &Self::ManualSetCategory},
       // No screen unlocks all outfits.
@@ -83,10 +85,12 @@ void OutfitPanel::Enter() {
 
 void OutfitPanel::Exit() {
   UIPanel::Exit();
-  const Symbol stored = std::exchange(mStoredOutfit, {});
-  if (FocusCategory().Null() || stored.Null()) return;
-  SelectOutfit(FocusCategory(), stored);
-  GetOutfitChar()->Save();
+  if (FocusCategory().Null() || SelectedOutfit().Null()) {
+    mStored = {};
+  } else {
+    PutStoredBack();
+    GetOutfitChar()->Save();
+  }
 }
 
 // Queries
@@ -165,12 +169,47 @@ void OutfitPanel::SelectOutfit(Symbol category, Symbol outfit) {
   if (tourChar->FindOutfitGroup(category)) {
     return tourChar->SelectOutfitGroup(GetChar(), category, outfit);
   }
-  // Facial hair is made for one head.
-  const bool shaves =
-      category == "heads" && tourChar->SelectedOutfit("facehair") != OutfitLoader::kNoneName;
-  if (shaves) tourChar->SelectOutfit(GetChar(), "facehair", OutfitLoader::kNoneName);
+  if (category != "heads") return tourChar->SelectOutfit(GetChar(), category, outfit);
+
+  // Facial hair is made for one head, and comes back with it.
+  const Symbol facialHair =
+      outfit == SelectedOutfit() ? mStored.facialHair : Symbol(OutfitLoader::kNoneName);
+  const bool changes = tourChar->SelectedOutfit(kFacialHair) != facialHair;
+  if (changes) tourChar->SelectOutfit(GetChar(), kFacialHair, facialHair);
   tourChar->SelectOutfit(GetChar(), category, outfit);
-  if (shaves) RefreshLists();
+  if (changes) RefreshLists();
+}
+
+OutfitPanel::Attire OutfitPanel::AttireIn(Symbol category) const {
+  const TourCharLocal* tourChar = GetTourChar();
+  if (!tourChar) return {};
+  Attire attire{.outfit = SelectedOutfit(category), .eyebrowColor = tourChar->Look(kEyebrowColor)};
+  if (category == "heads") attire.facialHair = tourChar->SelectedOutfit(kFacialHair);
+  category = ComponentToCharCategory(category);
+  for (int option = 0; option < std::ssize(attire.colors); ++option) {
+    attire.colors[option] =
+        tourChar->OutfitColor(category, tourChar->SelectedOutfit(category), option);
+  }
+  return attire;
+}
+
+void OutfitPanel::PutStoredBack() {
+  TourCharLocal* tourChar = GetTourChar();
+  const Symbol category = ComponentToCharCategory(FocusCategory());
+  if (tourChar && !category.Null() && !SelectedOutfit().Null()) {
+    SelectOutfit(category, SelectedOutfit());
+    const Symbol outfit = tourChar->SelectedOutfit(category);
+    for (int option = 0; option < std::ssize(mStored.colors); ++option) {
+      const int color = mStored.colors[option];
+      if (tourChar->OutfitColor(category, outfit, option) == color) continue;
+      tourChar->SetOutfitColor(GetChar(), category, outfit, option, color);
+      if (OutfitConfig* config = FindOutfitConfig()) config->CompositeColors();
+    }
+    if (tourChar->Look(kEyebrowColor) != mStored.eyebrowColor) {
+      tourChar->SetLook(GetChar(), kEyebrowColor, mStored.eyebrowColor);
+    }
+  }
+  mStored = {};
 }
 
 void OutfitPanel::RefreshLists() {
@@ -180,7 +219,7 @@ void OutfitPanel::RefreshLists() {
     const Symbol category = ComponentCategory(list);
     OutfitProvider* provider = ProviderOf(category);
     if (!provider) continue;
-    const bool isOpen = !mStoredOutfit.Null() && list == FocusComponent();
+    const bool isOpen = !SelectedOutfit().Null() && list == FocusComponent();
     provider->SetOutfits(genre, GetTourChar(), IsCloset(), !InShop());
     provider->SetShowText(Setting("show_outfit_text", false));
     list->SetProvider(provider);
@@ -208,19 +247,19 @@ void OutfitPanel::SetCategory(Symbol category, Move move) {
 void OutfitPanel::StoreOutfit() {
   const OutfitProvider* provider = FocusProvider();
   if (!provider || provider->NumData() == 0) return;
-  mStoredOutfit = SelectedOutfit(FocusCategory());
+  mStored = AttireIn(FocusCategory());
   SetCategory(FocusCategory(), Move::kOpen);
 }
 
 void OutfitPanel::ManualSetCategory(Symbol category, bool store) {
   // Opening the list in the shop puts on the outfit under its cursor, which is not paid for.
-  const Symbol worn = SelectedOutfit(category);
+  const Attire worn = AttireIn(category);
   SetCategory(category, store ? Move::kOpen : Move::kClose);
-  if (store) mStoredOutfit = worn;
+  if (store) mStored = worn;
 }
 
 void OutfitPanel::ConfirmOutfit() {
-  mStoredOutfit = {};
+  mStored = {};
   SetCategory(FocusCategory(), Move::kClose);
   if (OutfitChar* holder = GetOutfitChar()) holder->Save();
   if (FocusCategory() == "heads") RefreshLists();
@@ -228,7 +267,7 @@ void OutfitPanel::ConfirmOutfit() {
 }
 
 DataNode OutfitPanel::UndoOutfit() {
-  SelectOutfit(FocusCategory(), std::exchange(mStoredOutfit, {}));
+  PutStoredBack();
   SetCategory(FocusCategory(), Move::kUndo);
   const DataNode result = HandleType(Message("undo_outfit"));
   return result.IsUnhandled() ? DataNode(0) : result;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "engine/ui/UIPanel.h"
 
 class CompositeCharacter;
@@ -15,8 +17,8 @@ struct ButtonDownMsg;
 /// creator ("in_shop" FALSE), the closet ("closet" TRUE) or the shop. Scripts make it.
 ///
 /// Its scene has "<category>.btn" and "<category>.lst" for each category. At rest a button has the
-/// focus. While a list has it, the character wears the outfit under the cursor, and the one that it
-/// wore before is stored until the choice is confirmed or undone.
+/// focus. While a list has it, the character wears the outfit under the cursor, and what it wore
+/// before is stored until the choice is confirmed or undone.
 class OutfitPanel : public UIPanel {
  public:
   OBJ_CLASS_NAME("OutfitPanel")
@@ -49,7 +51,7 @@ class OutfitPanel : public UIPanel {
   OutfitProvider* FocusProvider() const { return ProviderOf(FocusCategory()); }
   OutfitConfig* FindOutfitConfig() const;
   /// The stored outfit.
-  Symbol SelectedOutfit() const { return mStoredOutfit; }
+  Symbol SelectedOutfit() const { return mStored.outfit; }
   /// What the character is wearing; in a category with groups, its group.
   Symbol SelectedOutfit(Symbol category) const;
   String CamBaseName(Symbol category) const;
@@ -68,12 +70,22 @@ class OutfitPanel : public UIPanel {
  private:
   enum class Move { kOpen, kClose, kUndo };
 
+  /// All that looking through a category's list can change.
+  struct Attire {
+    Symbol outfit;  ///< In a category with groups, the group.
+    std::array<int, 2> colors{};
+    Symbol facialHair;  ///< Only with a head.
+    DataNode eyebrowColor;
+  };
+
   bool Setting(Symbol key, bool fallback) const;
   /// Whether a list's cursor starts on what is being worn.
   bool MarksWornOutfit() const { return IsCloset() || !InShop(); }
   Symbol ComponentCategory(const UIComponent* component) const;
   OutfitProvider* ProviderOf(Symbol category) const;
   void SetCategory(Symbol category, Move move);
+  Attire AttireIn(Symbol category) const;
+  void PutStoredBack();
   void PassOver(UIList& list) const;
 
   void ShowButtons(bool show) const;
@@ -83,6 +95,6 @@ class OutfitPanel : public UIPanel {
   DataNode OnButtonDown(const ButtonDownMsg& msg) const;
   DataNode OnScroll();
 
-  Symbol mStoredOutfit;
+  Attire mStored;  ///< Without an outfit while no list is open.
   ObjPtr<OutfitLoader> mLoader;
 };
