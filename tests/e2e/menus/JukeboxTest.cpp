@@ -1,15 +1,18 @@
 #include "e2e/menus/MenuTest.h"
+#include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
 
 namespace {
 
-class JukeboxMenus : public MenuTest, public testing::WithParamInterface<TrackType> {
+class Jukebox : public MenuTest {
  protected:
   static const Player& Listener() { return *TheDuviUserMgr->GetDuviUser(0)->GetPlayer(); }
 };
 
-TEST_P(JukeboxMenus, ASetPlaysByItselfAndLeavesNoScoreAndNoAutoplay) {
+class EachListener : public Jukebox, public testing::WithParamInterface<TrackType> {};
+
+TEST_P(EachListener, ASetPlaysByItselfAndLeavesNoScoreAndNoAutoplay) {
   Start();
   Arrive(GetParam()).SetIdle(true);
   Choose({"main_extras", "main_jukebox"});
@@ -34,7 +37,39 @@ TEST_P(JukeboxMenus, ASetPlaysByItselfAndLeavesNoScoreAndNoAutoplay) {
   EXPECT_FALSE(Listener().IsAutoplay());
 }
 
-INSTANTIATE_TEST_SUITE_P(Menus, JukeboxMenus,
+TEST_F(Jukebox, SomebodyElseGoesOnWhenTheListenerLeavesAtOnce) {
+  Start();
+  Arrive(kTrackGuitar).SetIdle(true);
+  Arrive(kTrackDrum).SetIdle(true);
+  Choose({"main_extras"});
+  Press(Leader(), {kPadDown});
+  Tap(Leader(), kPadGreen);
+  mPlayers.pop_front();
+  Settle();
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "no_session");
+  Look("no_session");
+  Press(Leader(), {kPadGreen, kPadGreen, kPadGreen});
+  ASSERT_EQ(Screen(), "song_select_screen");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "jukebox_screen");
+}
+
+TEST_F(Jukebox, TheListenerSitsInOnAPartThatTheSongHas) {
+  Start();
+  Arrive(kTrackGuitar).SetIdle(true);
+  Choose({"main_extras", "main_jukebox"});
+  DataArray* ranks = TheSongMgr->Data("papersatellites")->FindArray("rank");
+  for (const char* part : {"guitar", "bass"}) ranks->FindArray(part)->Node(1) = 0;
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Text("title.lbl"), "Paper Satellites");
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Screen(), "jukebox_screen");
+  EXPECT_EQ(TheDuviUserMgr->GetDuviUser(0)->GetTrackType(), kTrackDrum);
+  RunSeconds(10);
+  EXPECT_TRUE(Listener().IsAutoplay());
+}
+
+INSTANTIATE_TEST_SUITE_P(Jukebox, EachListener,
                          testing::Values(kTrackGuitar, kTrackDrum, kTrackVocals));
 
 }  // namespace

@@ -144,7 +144,7 @@ Symbol SongOfferProvider::FindRelevantPart() const {
   }
   if (TheDuviUserMgr->GetNumParticipants() == 0) return kWholeBand;
   const ModeRules& rules = TheGameMode->Rules();
-  if (rules.isDuviArrangement && !rules.isSolo) return kWholeBand;
+  if (rules.isJukebox || (rules.isDuviArrangement && !rules.isSolo)) return kWholeBand;
   const DuviUser* leader = TheSessionMgr->GetLeaderUser();
   if (!leader || leader->GetControllerType() == kControllerNone) return kWholeBand;
   return leader->GetControllerSym();

@@ -64,6 +64,16 @@ TEST_F(SongList, GreysOutWhatTheBandCannotPlayOrHasChosen) {
   EXPECT_EQ(List().PosToSelectablePos(Row("Moon")), Row("echo") - 1);
 }
 
+TEST_F(SongList, TwoGuitaristsNeedBothPartsUnlessTheyDuel) {
+  Join("wii_guitar");
+  SetSongs("(solo (rank (duvi 9) (guitar 9) (drum 9) (vocals 9) (bass 0)))");
+  for (const auto& [mode, lacksAPart] : {std::pair("qp_coop", true), {"score_duel", false}}) {
+    Script(MakeString("{gamemode set_mode %s}", mode));
+    List().InitData(nullptr);
+    EXPECT_EQ(List().IsDisabled(Row("solo")), lacksAPart) << mode;
+  }
+}
+
 TEST_F(SongList, ShortcutsSkipGroupsOfTheSameLetter) {
   EXPECT_THAT(List().GetShortcuts(), testing::ElementsAre(Symbol("C"), Symbol("W")));
   EXPECT_EQ(List().GetNextHeader(0), Row("The Wolves"));
