@@ -79,7 +79,7 @@ class Casting {
       std::erase(parts, track);
       const Profile* owner = TheProfileMgr->FindCharOwnerFromGuid(roster[position].guid);
       if (!owner) continue;
-      Request(position, TrackTypeToControllerType(track),
+      Request(position, track, TrackTypeToControllerType(track),
               owner->GetCharFromGuid(roster[position].guid));
       Place(position, track, PlaceName(track), PlaceName(track));
     }
@@ -89,9 +89,9 @@ class Casting {
     for (DuviUser* user : mParticipants) {
       mTaken[user->UserNum()] = true;
       if (!user->HasChar()) continue;
-      Request(user->UserNum(), user->GetControllerType(), user->GetChar());
-      if (!mWorld) continue;
       const TrackType track = user->GetTrackType();
+      Request(user->UserNum(), track, user->GetControllerType(), user->GetChar());
+      if (!mWorld) continue;
       // Duelling bassists stand where guitarists would.
       const TrackType stage = !mCoop && track == kTrackBass ? kTrackGuitar : track;
       const int side = !mCoop && user->GetSlot() == TheDuviUserMgr->MaxSlot();
@@ -121,11 +121,10 @@ class Casting {
   void Fill(int position, TrackType track) {
     const ControllerType type = TrackTypeToControllerType(track);
     if (std::ranges::count(mControllers, type) >= controllers::MaxNumControllers(type)) return;
-    CharData* standIn = FreeStandIn(track);
-    Request(position, type, standIn ? standIn : ChoosePrefab(position, track));
-    if (!mWorld) return;
     if (std::ranges::count(mTracks, track) > 0) track = OtherGuitarPart(track);
-    Place(position, track, PlaceName(track), PlaceName(track));
+    CharData* standIn = FreeStandIn(track);
+    Request(position, track, type, standIn ? standIn : ChoosePrefab(position, track));
+    if (mWorld) Place(position, track, PlaceName(track), PlaceName(track));
   }
 
   CharData* FreeStandIn(TrackType track) const {
@@ -146,9 +145,10 @@ class Casting {
     return PrefabChar::Available(position, wanted, false);
   }
 
-  void Request(int position, ControllerType type, CharData* character) {
+  void Request(int position, TrackType track, ControllerType type, CharData* character) {
     TheCharCache->Request(position, type, character, false);
     mTaken[position] = true;
+    mTracks.push_back(track);
     mControllers.push_back(type);
     if (character) mOnStage.push_back(character);
   }
@@ -156,7 +156,6 @@ class Casting {
   void Place(int position, TrackType track, const String& worldName, const String& finalName) {
     TheCharCache->SetWorldNames(position, worldName.c_str(), finalName.c_str());
     TheCharCache->SetTrack(position, TrackTypeToSym(track));
-    mTracks.push_back(track);
   }
 
   const bool mWorld;

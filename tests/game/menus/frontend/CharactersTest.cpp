@@ -82,6 +82,20 @@ TEST_F(Characters, TheJukeboxPutsTheBandOfTheChosenRowOnStage) {
   EXPECT_EQ(firstOnStage(1), &cy);
 }
 
+TEST_F(Characters, ABandsStandInForBassPlaysBesideAGuitarist) {
+  DuviUser& guitarist = *TheDuviUserMgr->GetDuviUser(0);
+  guitarist.SetTrackType(kTrackGuitar);
+  guitarist.SetChar(&Add("Al"), false);
+  const TourCharLocal& bo = Add("Bo");
+  TourDuviLocal* band = DuviCreatePanel::CreateDuvi(&mOwner, "Band");
+  band->SetStandInGuid(kTrackBass, bo.Guid());
+  TheTour->SetDuvi(band);
+  Script("{gamecfg load_all_chars}");
+  std::vector<const CharData*> cast;
+  for (int i = 0; i < kMaxUsers; ++i) cast.push_back(TheCharCache->Requested(i));
+  EXPECT_THAT(cast, testing::Contains(&bo));
+}
+
 TEST_F(Characters, WhenTheSelectedCharacterIsTakenTheSelectionMovesOnOrElseBack) {
   Join("wii_roguitar");
   Join("wii_drums");
