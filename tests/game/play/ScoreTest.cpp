@@ -272,7 +272,7 @@ TEST_F(ScoreTest, StarsFollowTheShareOfTheBasePoints) {
   }
   Script("{player0 win 4}");
   EXPECT_EQ(PlayerOf(0).GetScore(), 1801);
-  EXPECT_EQ(PlayerOf(0).GetStarRating(), Symbol("four_stars"));
+  EXPECT_EQ(PlayerOf(0).GetStarRating(), Symbol("SSSS"));
 }
 
 TEST_F(ScoreTest, TheHigherScoreWinsADuelAndNobodyFails) {
