@@ -33,7 +33,6 @@
 #include "game/menus/overlays/PassiveMessagesPanel.h"
 #include "game/menus/panels/GameTimePanel.h"
 #include "game/menus/panels/JukeboxPanel.h"
-#include "game/menus/panels/MainPanel.h"
 #include "game/menus/panels/MoviePanel.h"
 #include "game/menus/panels/MultiSelectListPanel.h"
 #include "game/menus/panels/PreloadPanel.h"
@@ -86,8 +85,7 @@ void RegisterClasses() {
   Object::Register<DuviScreen, MultiFocusScreen, MetaPanel, HeldButtonPanel>();
   Object::Register<ContentLoadingPanel, EventDialogPanel, HelpBarPanel, NetworkBusyPanel,
                    PassiveMessagesPanel>();
-  Object::Register<JukeboxPanel, LoadingPanel, MainPanel, NextSongPanel, PreloadPanel,
-                   TexLoadPanel>();
+  Object::Register<JukeboxPanel, LoadingPanel, NextSongPanel, PreloadPanel, TexLoadPanel>();
   Object::Register<StoreMainPanel, StorePanel, StoreHeldButtonPanel, StoreUIPanel,
                    StoreUnloadPanel>();
   Object::Register<TourChallengeCompletePanel, TourChallengeDetailsPanel, TourChallengePanel,
