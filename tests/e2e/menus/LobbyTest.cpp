@@ -2,8 +2,10 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/users/DuviUser.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/menus/lobby/MatchmakingSlot.h"
+#include "game/net/session/NetSession.h"
 
 namespace {
 
@@ -52,6 +54,44 @@ TEST_F(Lobby, PlayersJoinChooseAndStepBack) {
       << "The session is made anew without its host";
   Press(bassist, {kPadRed, kPadRed});
   EXPECT_EQ(Screen(), "main_screen");
+}
+
+TEST_F(Lobby, FourControllersJoinBesideAKeyboardThatHasBeenUsed) {
+  Start(true);
+  Key("Return");
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackGuitar, kTrackVocals}) Arrive(part);
+  RunSeconds(1);  // A microphone takes a moment to be found.
+  Choose({"main_play"});
+  for (const size_t i : {1, 2, 3}) Press(mPlayers[i].Pad(), {kPadGreen});
+  EXPECT_THAT(Options(), ElementsAre("choose_char", "choose_char", "choose_char", "choose_char"));
+  EXPECT_FALSE(Script("{band lacks_microphone}").Bool());
+}
+
+TEST_F(Lobby, ADuelTakesOnlyWhoPlaysTheSameAsTheOther) {
+  Start();
+  for (const TrackType part : {kTrackGuitar, kTrackVocals, kTrackGuitar}) Arrive(part);
+  RunSeconds(1);
+  Choose({"main_versus", "score_duel"});
+  Press(Leader(), {kPadRed});
+  for (const size_t i : {1, 2}) Press(mPlayers[i].Pad(), {kPadGreen});
+  ASSERT_EQ(Screen(), "matchmaking_screen");
+  std::vector<ControllerType> playing;
+  for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
+    playing.push_back(user->GetControllerType());
+  }
+  EXPECT_THAT(playing, ElementsAre(kControllerVocals));
+}
+
+TEST_F(Lobby, WaitingForOtherMachinesShows) {
+  Open({kTrackDrum});
+  const auto isUp = [] { return Script("{network_busy_panel is_up}").Bool(); };
+  for (const bool online : {false, true}) {
+    Script(MakeString("{gamemode set local_network %d}", !online));
+    TheNetSession->Reset(0, true);
+    EXPECT_EQ(isUp(), online);
+    Settle();
+  }
+  EXPECT_TRUE(RunUntil([&] { return !isUp(); }, 2));
 }
 
 TEST_F(Lobby, APlayerLeavesWithTheirControllerOrTheirAccount) {

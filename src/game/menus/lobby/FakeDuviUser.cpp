@@ -17,7 +17,7 @@ bool FakeDuviUser::IsJoypadConnected() const { return !mUser || mUser->IsJoypadC
 
 std::vector<FakeDuviUser> GetPadsWithoutUsers(ControllerType type) {
   std::vector<FakeDuviUser> pads;
-  for (int pad = 0; pad < kMaxUsers; ++pad) {
+  for (int pad = 0; pad < kNumJoypads; ++pad) {
     const JoypadData& data = *JoypadGetPadData(pad);
     if (!data.IsConnected() || data.UserNum() != JoypadData::kNonUser) continue;
     if (type == kControllerNone || GetConnectedControllerType(pad) == type) pads.emplace_back(pad);

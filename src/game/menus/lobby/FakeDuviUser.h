@@ -27,5 +27,5 @@ class FakeDuviUser {
   int mPad = kNoPad;
 };
 
-/// Among the first four pads. kControllerNone stands for any type.
+/// kControllerNone stands for any type.
 std::vector<FakeDuviUser> GetPadsWithoutUsers(ControllerType type);

@@ -18,21 +18,13 @@
 #include "game/menus/lobby/MatchmakingSlot.h"
 #include "game/menus/overlays/PassiveMessenger.h"
 #include "game/menus/shell/DuviUI.h"
+#include "game/menus/shell/InputMgr.h"
 #include "game/net/session/NetSession.h"
 
 namespace {
 
 /// A kind of controller whose yellow and blue buttons have changed places.
 constexpr JoypadType kSwappedColorsType = 15;
-
-/// The pad's user. One without gets a user who does not take part; null if there is none.
-DuviUser* GiveUserTo(int pad) {
-  if (DuviUser* user = TheDuviUserMgr->GetDuviUser(JoypadGetUserFromPadNum(pad))) return user;
-  const DuviUserMgr::Users idle = TheDuviUserMgr->GetDuviUsers(kUserLocal | kUserNotParticipating);
-  if (pad >= kMaxUsers || idle.empty()) return nullptr;
-  JoypadAssociateUserAndPad(idle.front()->UserNum(), pad);
-  return idle.front();
-}
 
 JoypadAction ExtendedAction(const ButtonDownMsg& msg) {
   if (msg.Button() != kPadYellow && msg.Button() != kPadBlue) return msg.Action();
@@ -74,7 +66,8 @@ DataNode MatchmakingScreen::OnButtonDown(ButtonDownMsg msg) {
 
 /// The press is played again for the user that the pad gets.
 DataNode MatchmakingScreen::OnBarePadDown(const ButtonDownMsg& msg) {
-  const DuviUser* user = IsMenuButton(msg.Button()) ? GiveUserTo(msg.PadNum()) : nullptr;
+  const DuviUser* user =
+      IsMenuButton(msg.Button()) ? TheInputMgr->GiveUserTo(msg.PadNum()) : nullptr;
   if (!user) return DataNode::Unhandled();
   UpdateAll();
   RegisterButtonPress(msg.PadNum(), user->UserNum(), msg.Button(), msg.Action());
@@ -164,7 +157,7 @@ bool MatchmakingScreen::AutoJoin(int pad) {
     return !each->GetUser() && each->GetOption() == MatchmakingSlot::Option::kJoin &&
            each->CanPadJoin(pad);
   });
-  DuviUser* user = IsSearching() && slot != mSlots.end() ? GiveUserTo(pad) : nullptr;
+  DuviUser* user = IsSearching() && slot != mSlots.end() ? TheInputMgr->GiveUserTo(pad) : nullptr;
   if (!user) return false;
   mAutoJoinSlot = (*slot)->GetSlotNum();
   TheSessionMgr->AddLocalUser(user);

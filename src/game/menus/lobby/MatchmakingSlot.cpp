@@ -90,13 +90,14 @@ void MatchmakingSlot::Enter() {
 }
 
 void MatchmakingSlot::Update() {
+  // Who may join depends on it.
+  if (!TheNetSync->IsForcedTransitionActive()) mScreen.UpdateH2hSlotNames(DuelControllerType());
   const Option before = std::exchange(mOption, GenerateCurrentOption());
   if (mOption != before) {
     if (mOption == kChooseChar) InitCharProvider();
     Tell(Message("on_state_changed", OptionName(before), OptionName(mOption)));
   }
   if (TheNetSync->IsForcedTransitionActive()) return;
-  mScreen.UpdateH2hSlotNames(DuelControllerType());
   UpdateCharProvider();
   PopulateAllowableActionsList();
   UpdateScene();

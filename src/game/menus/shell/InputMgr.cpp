@@ -96,11 +96,30 @@ DataNode InputMgr::OnButtonDown(const ButtonDownMsg& msg) {
     mUI->TriggerEvent("remote_exit");
     return 0;
   }
+  const bool isBare = msg.UserNum() == kNoUser && !mInvalidMessageSink;
+  if (isBare && !IsLimited() && !HasEvent() && !IsJukebox()) return OnBarePadDown(msg);
   if (!AllowInput(msg.UserNum())) return IsAllowedNonLeaderOption(msg) ? DataNode::Unhandled() : 0;
   if (msg.UserNum() == kNoUser && mInvalidMessageSink && !HasEvent()) {
     return mInvalidMessageSink->Handle(msg, false);
   }
   return IsDoubleStrum(msg.Button(), msg.UserNum()) ? 1 : DataNode::Unhandled();
+}
+
+/// The press comes round again for the user that the pad gets.
+DataNode InputMgr::OnBarePadDown(const ButtonDownMsg& msg) const {
+  if (const DuviUser* user = GiveUserTo(msg.PadNum())) {
+    TheUI->Handle(ButtonDownMsg(user->UserNum(), msg.Button(), msg.Action(), msg.PadNum()), false);
+  }
+  return 0;
+}
+
+DuviUser* InputMgr::GiveUserTo(int pad) const {
+  if (DuviUser* user = mUsers.GetDuviUser(JoypadGetUserFromPadNum(pad))) return user;
+  DuviUserMgr::Users idle = mUsers.GetDuviUsers(kUserLocal | kUserNotParticipating);
+  if (idle.empty()) return nullptr;
+  std::ranges::stable_partition(idle, std::not_fn(&DuviUser::IsJoypadConnected));
+  JoypadAssociateUserAndPad(idle.front()->UserNum(), pad);
+  return idle.front();
 }
 
 DataNode InputMgr::OnButtonUp(const ButtonUpMsg& msg) {
@@ -181,10 +200,10 @@ bool InputMgr::CheckControllers(bool fix) {
   for (const DuviUser* user :
        onlyLocked ? DuviUserMgr::Users{mUser} : mUsers.GetLocalParticipants()) {
     const ControllerType type = user->GetControllerType();
-    // A singer's microphone has an event of its own.
-    if (type == kControllerVocals) continue;
     if (fix && !HasEvent()) RepairController(*user);
     if (HasValidController(*user, type)) continue;
+    // What a singer plays is the microphone, which has an event of its own.
+    if (type == kControllerVocals && user->IsJoypadConnected()) continue;
     ReportLostPad(*user);
     return false;
   }

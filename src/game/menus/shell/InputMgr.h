@@ -43,6 +43,10 @@ class InputMgr : public MsgSource {
   void SetInvalidMessageSink(Vtn::Object* sink) { mInvalidMessageSink = sink; }
   void ClearInvalidMessageSink() { mInvalidMessageSink = nullptr; }
 
+  /// The pad's user. There are more pads than users, so one without takes over the user of somebody
+  /// who does not take part; null if everybody does.
+  DuviUser* GiveUserTo(int pad) const;
+
   /// Whether this machine only follows the front end of another.
   bool AllowRemoteExit() const;
   /// Whether everybody who matters has the right controller. With `fix`, a user who lacks it takes
@@ -59,6 +63,8 @@ class InputMgr : public MsgSource {
   DataNode OnButtonUp(const ButtonUpMsg& msg);
   DataNode OnJoypadConnect();
   bool OnSessionBusy();
+
+  DataNode OnBarePadDown(const ButtonDownMsg& msg) const;
 
   bool HasEvent() const;
   bool IsLimited() const { return mUser || mLimit != kInputLimitNone; }

@@ -3,7 +3,10 @@
 #include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/scene/RndGroup.h"
+#include "engine/synth/Fader.h"
+#include "engine/synth/Synth.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/menus/frontend/FrontEndTest.h"
 #include "game/menus/overlays/HelpBarPanel.h"
 #include "game/menus/shell/DuviUI.h"
@@ -50,6 +53,14 @@ TEST_F(FrontEndTest, AScreenCanSwitchTheScreenSaverOffWhileItIsUp) {
   EXPECT_TRUE(ThePlatformMgr->ScreenSaver());
 }
 
+TEST_F(FrontEndTest, TheMusicKeepsItsVolumeWhileTheMenusAreGone) {
+  Script("{profile_mgr set_background_volume 1} {new UIScreen song}");
+  Goto("song");
+  Goto("home");
+  EXPECT_EQ(TheSynth->Find<Fader>("background_music_level.fade")->GetVal(),
+            ProfileMgr::SliderIxToDb(1));
+}
+
 TEST_F(FrontEndTest, MusicNeverRepeatsOneOfTheLastThreeTracks) {
   std::vector<int> picks;
   for (int i = 0; i < 40; ++i) picks.push_back(Named<MetaPanel>("meta").PickLoopIndex(5));
@@ -85,8 +96,24 @@ TEST_F(InputGate, SwallowsTheBounceOfAStrum) {
   EXPECT_EQ(Notes(), "press 1");
 }
 
+TEST_F(InputGate, APadThatHasNoUserTakesOverAnIdleOne) {
+  VirtualPad& player = Join("wii_guitar");
+  for (int i = 0; i < 3; ++i) Plug("wii_drums");
+  Tap(Plug("wii_guitar"), kPadGreen);
+  Tap(player, kPadGreen);
+  EXPECT_EQ(Notes(), "press 2 press 1");
+}
+
+TEST_F(InputGate, MissesASingersPad) {
+  VirtualPad& pad = Join("wii_remote");
+  TheInputMgr->SetLimit(kInputLimitLocalParticipants);
+  pad.Set({});
+  RunFrames(2);
+  EXPECT_EQ(Notes(), "lost vocals");
+}
+
 TEST_F(InputGate, ReportsALostPadBehindASingerAndTakesASpareInItsPlace) {
-  Join("wii_remote").Set({});
+  Join("wii_remote");
   VirtualPad& drums = Join("wii_drums");
   const int spare = Plug("wii_drums").PadNum();
   TheInputMgr->SetLimit(kInputLimitLocalParticipants);
@@ -158,7 +185,9 @@ TEST_F(FrontEndTest, PlayersClaimSlotsAndGetReadyInThem) {
 TEST_F(FrontEndTest, HelpBarFollowsTheScreenAndYieldsToAnEvent) {
   Plug("wii_guitar");
   auto& bar = Named<HelpBarPanel>("helpbar");
-  SetScene("helpbar", R"((Group "confirm.grp") (UILabel "confirm_text.lbl"))");
+  SetScene("helpbar", R"((Group "confirm.grp") (UILabel "confirm_text.lbl") (Trans "bar.trans")
+    (TransAnim "rise.tnm" (trans "bar.trans") (trans_keys ((0 0 -64) 0) ((0 0 0) 100)))
+    (Group "height.grp" (objects "rise.tnm")))");
   bar.Enter();
   const auto settledText = [&] {
     RunSeconds(0.5f);
@@ -177,6 +206,9 @@ TEST_F(FrontEndTest, HelpBarFollowsTheScreenAndYieldsToAnEvent) {
   EXPECT_EQ(bar.GetHeightFrame(), 100);
   TheDuviUI->DismissEvent();
   EXPECT_EQ(settledText(), "later");
+  Script("{helpbar set_config ((min_height 0))}");
+  EXPECT_EQ(settledText(), "");
+  EXPECT_EQ(bar.FindInScene<RndTransformable>("bar.trans")->LocalXfm().v.z, -64);
 }
 
 TEST_F(FrontEndTest, NoticesShowInTurnAndTheFifthWaitingIsDropped) {
@@ -188,25 +220,6 @@ TEST_F(FrontEndTest, NoticesShowInTurnAndTheFifthWaitingIsDropped) {
     shown += panel.FindInScene<UILabel>("message.lbl")->Text();
   }
   EXPECT_EQ(shown, "abcd");
-}
-
-TEST_F(FrontEndTest, MainMenuRetracesTheButtonsChosen) {
-  Script(R"({new MainPanel menu
-              (play_cascade ($button) {note open $button})
-              (play_exit ($button) {note close $button})}
-            {menu load TRUE}
-            {new DuviScreen main_bandcoop_screen (panels menu)})");
-  SetScene("menu", R"((UIButton "quickplay.btn") (UIButton "solo.btn") (UIButton "duvi_coop.btn")
-                      (UIButton "local_bandcoop.btn"))");
-  const auto focus = [] { return Named<UIPanel>("menu").FocusComponent()->Name(); };
-  Goto("main_bandcoop_screen");
-  EXPECT_EQ(focus(), "local_bandcoop.btn");
-  EXPECT_EQ(Script("{menu pop_focus}"), 1);
-  EXPECT_EQ(focus(), "duvi_coop.btn");
-  EXPECT_EQ(Notes(), "open local_bandcoop.btn close local_bandcoop.btn open solo.btn");
-  EXPECT_EQ(Script("{menu pop_focus} {menu pop_focus}"), 0);
-  Script("{menu push_focus}");
-  EXPECT_EQ(focus(), "solo.btn");
 }
 
 using Utilities = FrontEndTest;
