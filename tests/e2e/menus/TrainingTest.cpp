@@ -4,6 +4,7 @@
 #include "e2e/menus/MenuTest.h"
 #include "engine/os/input/LumiqMode.h"
 #include "engine/synth/SynthWii.h"
+#include "engine/synth/stream/MetaMusic.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/users/DuviUser.h"
@@ -259,6 +260,7 @@ TEST_F(Training, TheCreditsRollByThemselvesAndAreLeftAtAnyTime) {
   Look("credits");
   RunSeconds(9);
   EXPECT_GT(firstLine(), 3);
+  EXPECT_FALSE(Script("{meta meta_music}").Obj<MetaMusic>()->IsPlaying()) << "They have their own";
   Look("credits_rolling");
   EXPECT_TRUE(RunUntil([] { return Screen() == "main_screen"; }, 60));
   Settle();

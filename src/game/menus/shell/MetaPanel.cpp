@@ -66,7 +66,6 @@ void MetaPanel::Load() {
   LoadMusic();
   SongPreview::Init();
   mBank.LoadFile(FilePath(FileRoot(), SystemConfig("sound", "banks")->Find<String>("meta")), true);
-  CalcSfxPlayTime();
 }
 
 void MetaPanel::LoadMusic() {
@@ -117,6 +116,7 @@ void MetaPanel::Unload() {
 void MetaPanel::Enter() {
   UIPanel::Enter();
   TheTaskMgr->SetSeconds(TheTaskMgr->UISeconds(), true);
+  CalcSfxPlayTime();  // Not before, as the clock may have started again since the panel loaded.
 }
 
 void MetaPanel::Exit() {
