@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <span>
 
 #include "platform/net/Ipv4.h"
@@ -43,6 +44,7 @@ class NativeSocket {
 
   Status Connect(const SocketAddress& peer);
   Transfer Send(std::span<const uint8_t> data);
+  /// A peer that has written gets its answer from the very address that it wrote to.
   Transfer SendTo(std::span<const uint8_t> data, const SocketAddress& to);
   Transfer Receive(std::span<uint8_t> space);
   Transfer ReceiveFrom(std::span<uint8_t> space, SocketAddress& from);
@@ -54,7 +56,11 @@ class NativeSocket {
   static int LastError();
 
  private:
+  static constexpr size_t kMaxPeers = 1024;
+
   int mDescriptor = -1;
+  /// By peer, the machine's own address to which it last wrote.
+  std::map<SocketAddress, uint32_t> mOwnAddresses;
 };
 
 }  // namespace platform

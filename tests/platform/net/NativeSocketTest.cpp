@@ -31,6 +31,25 @@ TEST(NativeSocket, CarriesADatagramOverLoopbackWithoutBlocking) {
   EXPECT_EQ(from, (SocketAddress{kLoopback, sender.BoundPort()}));
 }
 
+TEST(NativeSocket, AnswersFromTheAddressThatThePeerWroteTo) {
+  constexpr uint32_t kOtherName = 0x7F000101;
+  NativeSocket client, server;
+  ASSERT_TRUE(OpenOn(client, 0) && OpenOn(server, 0));
+  const uint8_t data[] = {1};
+  std::array<uint8_t, 8> space{};
+  SocketAddress from;
+  for (const uint32_t name : {kOtherName, kLoopback}) {
+    client.SendTo(data, {name, server.BoundPort()});
+    NativeSocket::Wait atServer[] = {{&server}}, atClient[] = {{&client}};
+    ASSERT_TRUE(NativeSocket::Poll(atServer, 10'000));
+    server.ReceiveFrom(space, from);
+    EXPECT_EQ(server.SendTo(data, from).bytes, 1u);
+    ASSERT_TRUE(NativeSocket::Poll(atClient, 10'000));
+    client.ReceiveFrom(space, from);
+    EXPECT_EQ(from, (SocketAddress{name, server.BoundPort()}));
+  }
+}
+
 TEST(NativeSocket, RefusesAPortThatIsTaken) {
   NativeSocket first, second;
   ASSERT_TRUE(OpenOn(first, 0));
