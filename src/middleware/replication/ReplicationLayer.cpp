@@ -5,8 +5,16 @@
 #include "middleware/session/Session.h"
 
 namespace Dideze {
+namespace {
+
+/// Each message is a packet of its own, and a player sends dozens a second. On a long or lossy link
+/// the usual window would hold them up for seconds.
+constexpr uint32_t kWindowSize = 64;
+
+}  // namespace
 
 ReplicationLayer::ReplicationLayer() {
+  stream.GetSettings()->windowSize = kWindowSize;
   stream.GetSettings()->bundling.Disable();
   stream.Initialize();
   connectionManager.AttachStream(&stream);

@@ -156,11 +156,16 @@ void RUDPEndPoint::ServiceIncomingPacket(Packet* packet) {
 }
 
 bool RUDPEndPoint::CheckSession(const Packet& packet) {
-  if (mPeerSessionID == 0) mPeerSessionID = packet.Header().sessionID;
-  if (packet.Header().sessionID == mPeerSessionID) return true;
-  if (packet.GetType() == PacketType::Connect && !packet.HasFlag(kAck)) {
-    ProcessFaultEvent(Result::kConnectionReset.GetCode());
-  }
+  const PacketHeader& header = packet.Header();
+  const bool isConnect = packet.GetType() == PacketType::Connect;
+  // Any other packet may be a late one of the peer's last connection.
+  if (mPeerSessionID == 0 && isConnect) mPeerSessionID = header.sessionID;
+  const bool isRequest = isConnect && !packet.HasFlag(kAck);
+  // A peer that has restarted may draw the same id, but it signs with another key.
+  const bool isNewPeer =
+      isRequest && mPeerSignature != 0 && header.connectionSignature != mPeerSignature;
+  if (mPeerSessionID != 0 && header.sessionID == mPeerSessionID && !isNewPeer) return true;
+  if (isRequest) ProcessFaultEvent(Result::kConnectionReset.GetCode());
   return false;
 }
 
@@ -204,6 +209,7 @@ void RUDPEndPoint::ServiceDisconnect(const Packet& packet) {
     PacketAcknowledged(packet);
     return;
   }
+  mStream->RememberDisconnect({mPeerAddress, mPeerPort}, packet, mPeerSignature, mSessionID);
   const bool wasConnected = mPeerConnected.exchange(false);
   if (wasConnected && GetEventHandler()) GetEventHandler()->PeerDisconnected(this);
   mStream->ReleaseEndPoint(this);

@@ -77,7 +77,8 @@ bool RUDPEndPoint::Send(PacketOut* packet) {
 }
 
 void RUDPEndPoint::SendNextReliable() {
-  if (PacketOut* packet = mWindow.GetNextToSend()) {
+  // The acknowledgement of the oldest packet can make room for several.
+  while (PacketOut* packet = mWindow.GetNextToSend()) {
     mLastReliableSendTime = Time::GetTime();
     SendReliable(packet);
   }

@@ -1,13 +1,24 @@
 #include "middleware/rudp/RUDPStream.h"
 
+#include <algorithm>
+
 #include "middleware/base/diagnostics/Log.h"
 #include "middleware/rudp/RUDPEndPoint.h"
+#include "middleware/transport/ConnectionManager.h"
 #include "middleware/transport/RootTransport.h"
 
 namespace Dideze {
 namespace {
 
 constexpr int64_t kTimerResolutionMs = 25;
+
+/// A peer repeats its disconnect for this long.
+constexpr int64_t kFarewellMs = ConnectionManager::kDisconnectTimeoutMs;
+constexpr size_t kMaxFarewells = 256;
+
+/// Far more players than share one address. Without a limit, a single host could fill the memory
+/// with connections that it never uses.
+constexpr size_t kMaxEndPointsAtAddress = 256;
 
 using Associations = std::multimap<uint32_t, EndPoint*>;
 
@@ -110,6 +121,17 @@ RUDPEndPoint* RUDPStream::FindEndPoint(const EndPointUniqueID& id) const {
   return found != mEndPoints.end() ? found->second.get() : nullptr;
 }
 
+bool RUDPStream::HasRoomFor(const EndPointUniqueID& newcomer) const {
+  if (FindEndPoint(newcomer)) return true;
+  const uint32_t address = newcomer.address.GetAddress();
+  size_t count = 0;
+  for (auto other = mEndPoints.lower_bound({InetAddress(address, 0), 0});
+       other != mEndPoints.end() && other->first.address.GetAddress() == address; ++other) {
+    if (++count == kMaxEndPointsAtAddress) return false;
+  }
+  return true;
+}
+
 void RUDPStream::ReleaseEndPoint(RUDPEndPoint* endPoint) {
   if (endPoint->IsOpen() || endPoint->PeerIsConnected()) return;
   const EndPointUniqueID id{endPoint->GetPeerAddress(), endPoint->GetPeerPort()};
@@ -192,7 +214,8 @@ bool RUDPStream::ReceiveIncomingPacket(uint16_t localPort, uint8_t sourcePort, P
     AnswerSyn(localPort, sourcePort, *packet);
   } else if (type == PacketType::Connect && isRequest) {
     endPoint = ServiceConnectionRequest(from, packet->GetPayload(), localPort, sourcePort);
-  } else {
+  } else if (type != PacketType::Disconnect || !isRequest ||
+             !RepeatFarewell(localPort, sourcePort, *packet)) {
     endPoint = FindEndPoint({from, sourcePort});
   }
   if (endPoint && !endPoint->IsFaulty()) endPoint->ServiceIncomingPacket(packet);
@@ -220,6 +243,7 @@ void RUDPStream::AnswerSyn(uint16_t localPort, uint8_t peerPort, const Packet& s
 
 RUDPEndPoint* RUDPStream::ServiceConnectionRequest(const InetAddress& from, Buffer* data,
                                                    uint16_t localPort, uint8_t peerPort) {
+  if (!HasRoomFor({from, peerPort})) return nullptr;
   StationURL url(from);
   url.SetStreamID(peerPort);
   RUDPEndPoint* endPoint = CreateEndPoint(url, localPort);
@@ -233,6 +257,35 @@ RUDPEndPoint* RUDPStream::ServiceConnectionRequest(const InetAddress& from, Buff
   }
   endPoint->SetConnectReply(data);
   return endPoint;
+}
+
+void RUDPStream::RememberDisconnect(const EndPointUniqueID& peer, const Packet& disconnect,
+                                    uint32_t peerSignature, uint8_t sessionID) {
+  if (mFarewells.size() == kMaxFarewells) mFarewells.pop_front();
+  mFarewells.push_back({.peer = peer,
+                        .peerSessionID = disconnect.Header().sessionID,
+                        .acknowledgement = {.type = PacketType::Disconnect,
+                                            .flags = PacketHeader::kAck,
+                                            .sessionID = sessionID,
+                                            .signature = peerSignature,
+                                            .sequenceID = disconnect.GetSeqId()},
+                        .time = Time::GetTime()});
+}
+
+// The first acknowledgement was lost. The end point may have gone since, or have made way for the
+// peer's next connection.
+bool RUDPStream::RepeatFarewell(uint16_t localPort, uint8_t peerPort, const Packet& disconnect) {
+  const EndPointUniqueID peer{disconnect.GetPeerAddress(), peerPort};
+  const auto known = std::ranges::find_if(mFarewells, [&](const Farewell& farewell) {
+    return farewell.peer == peer && farewell.peerSessionID == disconnect.Header().sessionID &&
+           farewell.acknowledgement.sequenceID == disconnect.GetSeqId();
+  });
+  if (known == mFarewells.end()) return false;
+  const auto ack = MakeRef<PacketOut>(nullptr, PacketType::Disconnect, 0);
+  ack->Header() = known->acknowledgement;
+  ack->SetPeerAddress(peer.address);
+  Send(localPort, peerPort, ack.Get());
+  return true;
 }
 
 void RUDPStream::ServiceUserMsg(const InetAddress& from, Buffer* data) {
@@ -251,6 +304,7 @@ void RUDPStream::DoWork() {
     --mServiceDepth;
   }
   if (mServiceDepth == 0) PurgeDeletedEndPoints();
+  while (!mFarewells.empty() && now - mFarewells.front().time > kFarewellMs) mFarewells.pop_front();
 }
 
 }  // namespace Dideze

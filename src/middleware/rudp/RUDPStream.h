@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "middleware/rudp/TimeoutManager.h"
 #include "middleware/rudp/TransportSignatureGenerator.h"
 #include "middleware/transport/ConnectionOrientedStream.h"
+#include "middleware/transport/packet/Packet.h"
 
 namespace Dideze {
 
@@ -67,8 +69,17 @@ class RUDPStream : public ConnectionOrientedStream {
     auto operator<=>(const EndPointUniqueID&) const = default;
   };
 
+  /// What it takes to acknowledge a peer's disconnect again, once the end point is gone.
+  struct Farewell {
+    EndPointUniqueID peer;
+    uint8_t peerSessionID = 0;
+    PacketHeader acknowledgement;
+    Time time;
+  };
+
   RUDPEndPoint* CreateEndPoint(const StationURL& url, uint16_t localPort);
   RUDPEndPoint* FindEndPoint(const EndPointUniqueID& id) const;
+  bool HasRoomFor(const EndPointUniqueID& newcomer) const;
   void ReleaseEndPoint(RUDPEndPoint* endPoint);
   void PurgeDeletedEndPoints();
 
@@ -78,6 +89,10 @@ class RUDPStream : public ConnectionOrientedStream {
   RUDPEndPoint* ServiceConnectionRequest(const InetAddress& from, Buffer* data, uint16_t localPort,
                                          uint8_t peerPort);
   void ServiceUserMsg(const InetAddress& from, Buffer* data);
+  void RememberDisconnect(const EndPointUniqueID& peer, const Packet& disconnect,
+                          uint32_t peerSignature, uint8_t sessionID);
+  /// False when the disconnect is new.
+  bool RepeatFarewell(uint16_t localPort, uint8_t peerPort, const Packet& disconnect);
 
   TimeoutManager mTimeouts;
   TransportSignatureGenerator mSignatures;
@@ -86,6 +101,8 @@ class RUDPStream : public ConnectionOrientedStream {
   std::map<EndPointUniqueID, std::unique_ptr<RUDPEndPoint>> mEndPoints;
   /// Kept until the next periodic work, since an end point may be released from its own code.
   std::vector<std::unique_ptr<RUDPEndPoint>> mReleasedEndPoints;
+  /// Of the last few seconds.
+  std::deque<Farewell> mFarewells;
   WaterMark mConnectionCount{"RUDP Connections"};
   Time mLastServiceTime;
   /// Calls into end points under way. A handler that blocks runs the transport within such a call.

@@ -160,6 +160,16 @@ TEST_F(ConnectionTest, ReliableMessagesCrossABadLinkOnceEachInOrderPastTheWrap) 
   EXPECT_GT(Total(ReliablePacketsRexmit), kCount / 10);
 }
 
+TEST_F(ConnectionTest, WhatALostPacketHeldUpLeavesAllAtOnce) {
+  constexpr size_t kCount = 16;
+  mWire.SetConditions({.latencyMs = 50});
+  Open();
+  Record([&](const Datagram&) { return mSent.size() != 1; });
+  for (uint8_t n = 0; n < kCount; ++n) Send({n});
+  // The retransmission takes some 400 ms, and each half of the messages a round trip.
+  EXPECT_TRUE(RunUntil([&] { return mServer.received.size() == kCount; }, 700));
+}
+
 TEST_F(ConnectionTest, LateUnreliableMessagesAreDeliveredAndNotCountedLost) {
   Open();
   for (const uint8_t id : {0, 1, 4})
@@ -258,6 +268,39 @@ TEST_F(ConnectionTest, ADisconnectWaitsForTheDataBeforeIt) {
   EXPECT_TRUE(Connect(mClient, mServer));
 }
 
+TEST_F(ConnectionTest, ALostAcknowledgementOfADisconnectIsRepeated) {
+  Open();
+  const auto isFirstAck = [&](const Datagram& sent) {
+    return Is(sent, PacketType::Disconnect, true) && CountSent(PacketType::Disconnect, true) == 1;
+  };
+  Record(std::not_fn(isFirstAck));
+  CallContext call;
+  ASSERT_TRUE(mClient.manager.Disconnect(&call, mEndPoint));
+  EXPECT_TRUE(RunUntil([&] { return call.CallIsComplete(); }, 1000));
+  EXPECT_EQ(mServer.disconnections, 1);
+}
+
+TEST_F(ConnectionTest, OneHostCannotOpenConnectionsWithoutEnd) {
+  constexpr uint32_t kLimit = 256;
+  Open();
+  for (uint16_t port = 10'000; port < 10'000 + kLimit; ++port) {
+    const InetAddress from(InetAddress::kLoopback, port);
+    const auto forge = [&](PacketType type, uint32_t signature) {
+      PacketOut packet(nullptr, type, Header::kNeedsAck | Header::kReliable);
+      packet.Header().source = mClientHeader.source;
+      packet.Header().destination = mClientHeader.destination;
+      packet.Header().sessionID = 1;
+      packet.Header().signature = signature;
+      mWire.Inject({from, mServer.Address(), PackedBytes(packet)});
+      Dispatch();
+    };
+    forge(PacketType::Syn, 0);
+    forge(PacketType::Connect, HeaderOf(mSent.back()).connectionSignature);
+  }
+  EXPECT_EQ(mServer.stream.GetConnectionCount(), kLimit);
+  EXPECT_TRUE(mEndPoint->IsConnected());
+}
+
 TEST_F(ConnectionTest, AHandlerMayCloseOrKeepAnEndPointThatIsBeingReleased) {
   struct Handler : EndPointEventHandler {
     void Receive(EndPoint* endPoint, Buffer*) override { kept.SetSourceEndPoint(endPoint); }
@@ -294,6 +337,16 @@ TEST_F(ConnectionTest, PacketsOfAnotherSenderOrSessionAreNotTaken) {
   EXPECT_THAT(mSent, IsEmpty());
 
   header.type = PacketType::Connect;
+  Forge(mClient, mServer, header);
+  EXPECT_THAT(mServer.faults, ElementsAre(0x80050009));
+}
+
+TEST_F(ConnectionTest, ARestartedPeerIsKnownByItsSignatureEvenWithTheSameSession) {
+  Open();
+  Header header = FromClient(PacketType::Connect, Header::kNeedsAck | Header::kReliable, 1);
+  Forge(mClient, mServer, header);
+  EXPECT_THAT(mServer.faults, IsEmpty());
+  ++header.connectionSignature;
   Forge(mClient, mServer, header);
   EXPECT_THAT(mServer.faults, ElementsAre(0x80050009));
 }
