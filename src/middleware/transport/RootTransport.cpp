@@ -5,6 +5,12 @@
 #include "middleware/transport/packet/PacketOut.h"
 
 namespace Dideze {
+namespace {
+
+constexpr int64_t kLogPeriodMs = 1000;
+constexpr int kMaxLoggedPerPeriod = 10;
+
+}  // namespace
 
 RootTransport* RootTransport::GetInstance() {
   const Network* network = Network::GetInstance();
@@ -16,9 +22,21 @@ bool RootTransport::RejectPacket(Buffer* data, const InetAddress& from) {
   for (PacketRecognizer* recognizer : mRecognizers) {
     if (recognizer->Recognize(data, StationURL(from))) return false;
   }
-  _QLOG(EventLog::Warning, "Received Invalid Packet of size %u from %s,  Rejecting !",
-        data->GetContentSize(), from.ToStr().c_str());
+  if (LogsRejection()) {
+    _QLOG(EventLog::Warning, "Received Invalid Packet of size %u from %s,  Rejecting !",
+          data->GetContentSize(), from.ToStr().c_str());
+  }
   return true;
+}
+
+/// A flood of bad data must not fill the log.
+bool RootTransport::LogsRejection() {
+  const Time now = Time::GetTime();
+  if (now - mLogPeriodStart >= kLogPeriodMs) {
+    mLogPeriodStart = now;
+    mLoggedRejections = 0;
+  }
+  return ++mLoggedRejections <= kMaxLoggedPerPeriod;
 }
 
 void RootTransport::RegisterPacketRecognizer(PacketRecognizer* recognizer) {

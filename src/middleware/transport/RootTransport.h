@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "middleware/base/RootObject.h"
+#include "middleware/base/Time.h"
 #include "middleware/sockets/EmulationDevice.h"
 #include "middleware/transport/TransportPerfCounters.h"
 #include "middleware/transport/TransportResult.h"
@@ -100,6 +101,8 @@ class RootTransport : public VirtualRootObject {
   bool TranslateOutgoing(PacketOut* packet);
 
  private:
+  bool LogsRejection();
+
   TransportPerfCounters mPerfCounters;
   OutputEmulationDevice mOutputEmulation;
   InputEmulationDevice mInputEmulation;
@@ -107,6 +110,8 @@ class RootTransport : public VirtualRootObject {
   VirtualNATDevice* mNATDevice = nullptr;
   std::atomic<uint16_t> mPreferredLocalPort = 0;
   std::vector<PacketRecognizer*> mRecognizers;
+  Time mLogPeriodStart;
+  int mLoggedRejections = 0;
 };
 
 }  // namespace Dideze

@@ -112,6 +112,24 @@ TEST_F(UDPTransportTest, PacketsForOnePeerShareADatagramWhileTheSocketIsBusy) {
   EXPECT_EQ(Total(TransportPerfCounterType::BitsSent), (14 + 28 + 14 + 993 + 4 * 28) * 8u);
 }
 
+TEST_F(UDPTransportTest, EveryPeerGetsItsDatagramWithoutWaitingForAPass) {
+  mMailbox.Post(kHere, {1});
+  mMailbox.Post(kElsewhere, {2});
+  EXPECT_EQ(mSent.size(), 2u);
+}
+
+TEST_F(UDPTransportTest, AFloodTakesManyPassesAndFewLinesOfTheLog) {
+  constexpr uint32_t kFlood = 2000;
+  for (uint32_t i = 0; i < kFlood; ++i) mWire.Inject({kElsewhere, kHere, Bytes(20, 0xFF)});
+  const auto arrived = [] { return Total(TransportPerfCounterType::PacketsReceived); };
+  Dispatch();
+  EXPECT_LT(arrived(), kFlood / 2);
+  RunFor(100);
+  EXPECT_EQ(arrived(), kFlood);
+  mLog.Allow("Corrupted Payload size");
+  EXPECT_LE(mLog.Take().size(), 10u);
+}
+
 TEST_F(UDPTransportTest, ABundlingDelayHoldsPacketsUntilItPassesOrIsFlushed) {
   Settings().bundling.Enable(100);
   StepClock(10);

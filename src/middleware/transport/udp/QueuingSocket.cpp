@@ -80,7 +80,10 @@ uint32_t QueuingSocket::FillPacketQueueFromBuffer(Buffer* datagram, const InetAd
 bool QueuingSocket::Send(Datagram datagram) {
   if (datagram.buffer->GetContentSize() == 0) return false;
   mSendBuffer = std::move(datagram.buffer);
-  return Socket::Send(mSendBuffer->GetContent(), datagram.peer, mSendContext);
+  const bool sent = Socket::Send(mSendBuffer->GetContent(), datagram.peer, mSendContext);
+  // Nearly all are done at once, and what is next in the queue need not wait for another pass.
+  CompleteSend();
+  return sent;
 }
 
 bool QueuingSocket::Flush() {

@@ -13,6 +13,10 @@ namespace {
 
 constexpr uint32_t kBytesPerLivePacket = 1292;
 
+/// How many datagrams one pass takes in. It holds the lock that the host's threads need too, and a
+/// flood would keep it for seconds.
+constexpr int kMaxCompletionsPerPass = 256;
+
 qList<StationURL> LocalURLsWithPort(uint16_t port) {
   qList<StationURL> urls;
   Network::GetTransportAdapter()->GetLocalURLs(&urls);
@@ -61,7 +65,8 @@ void UDPTransport::TransportJobMethod() {
   // An emulated datagram falls due without any completion.
   if (GetInputEmulationDevice()->IsEnabled()) ServiceIOCompletions();
   Deliver();
-  while (m_oIOCompletionNotifier.WaitForIOCompletion(0)) {
+  for (int count = 0;
+       count < kMaxCompletionsPerPass && m_oIOCompletionNotifier.WaitForIOCompletion(0); ++count) {
     ServiceIOCompletions();
     Deliver();
   }
@@ -250,8 +255,12 @@ bool UDPTransport::DeliverNextDatagram() {
       socket->CreateBufferFromPacketQueue(&m_oOutgoingQueue, m_oRouter.GetMTU(peer));
   if (!buffer) return true;
   if (m_oRouter.ShouldRoute(peer)) return m_oRouter.RouteMessage(*buffer, peer, socket->GetPort());
-  if (!emulated) return socket->Send({std::move(buffer), peer});
-  socket->Queue({std::move(buffer), peer});
+  if (emulated) {
+    socket->Queue({std::move(buffer), peer});
+  } else {
+    // A datagram that fails is gone, and does not hold up the next.
+    socket->Send({std::move(buffer), peer});
+  }
   return true;
 }
 
