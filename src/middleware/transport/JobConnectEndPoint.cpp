@@ -34,10 +34,17 @@ JobConnectEndPoint::JobConnectEndPoint(ConnectionManager* manager, uint32_t call
   SetStep(&JobConnectEndPoint::SortURLs);
 }
 
+bool JobConnectEndPoint::IsAbandoned() const {
+  return !CallContextRegister::GetInstance()->GetCallContext(m_uiCallID);
+}
+
 void JobConnectEndPoint::CheckExceptions() {
-  if (!CallContextRegister::GetInstance()->GetCallContext(m_uiCallID)) {
-    SetStep(&JobConnectEndPoint::ConnectionCancelled);
-  }
+  if (IsAbandoned()) SetStep(&JobConnectEndPoint::ConnectionCancelled);
+}
+
+// A peer that does not answer would keep the job for the rest of its time.
+void JobConnectEndPoint::TestSuspendedJobState() {
+  if (IsAbandoned()) SetToReady();
 }
 
 void JobConnectEndPoint::SortURLs() {

@@ -34,7 +34,9 @@ class JobConnectEndPoint : public StepSequenceJob {
   void ConnectionFailed();
   void ConnectionCancelled();
 
+  bool IsAbandoned() const;
   void CheckExceptions() override;
+  void TestSuspendedJobState() override;
   void StartTechnique(bool routing);
   void TryNextURL();
   bool NeedsNATTraversal() const;

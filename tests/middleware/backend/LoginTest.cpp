@@ -167,6 +167,18 @@ TEST_F(LoginTest, TerminationWaitsForItsCallbackAndTheLoginThenLogsOut) {
   ExpectLoggedOut();
 }
 
+TEST_F(LoginTest, ALoginToADeadBackEndCanBeGivenUp) {
+  CallContext login, refused, terminate;
+  ASSERT_TRUE(mServices.Login(&login, "ann", "ann-secret", kHost, Port() + 1, nullptr));
+  RunFor(100);
+  mServices.GiveUpLogin();
+  EXPECT_FALSE(mServices.Login(&refused, "ann", "ann-secret", kHost, Port(), nullptr));
+  ASSERT_TRUE(mServices.Terminate(&terminate));
+  EXPECT_TRUE(RunUntil([&] { return terminate.CallIsComplete(); }, 500));
+  EXPECT_EQ(login.GetState(), CallContext::CallFailure);
+  ExpectLoggedOut();
+}
+
 TEST_F(LoginTest, DestructionWhileLoggedInComplainsAndLogsOut) {
   {
     Selvane forgotten;

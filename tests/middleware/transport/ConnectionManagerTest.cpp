@@ -45,19 +45,20 @@ TEST_F(ConnectionManagerTest, FailsWithoutURLsOrWhenRefused) {
   EXPECT_EQ(mServer.stream.GetConnectionCount() + mClient.stream.GetConnectionCount(), 0u);
 }
 
-TEST_F(ConnectionManagerTest, AnAbandonedConnectCleansUpAndDelaysTermination) {
+TEST_F(ConnectionManagerTest, AnAbandonedConnectCleansUpAndHardlyDelaysTermination) {
   EndPoint* endPoint = nullptr;
   {
     CallContext call;
-    ASSERT_TRUE(mClient.manager.Connect(&call, mNobody, &endPoint, 1000));
+    ASSERT_TRUE(mClient.manager.Connect(&call, mNobody, &endPoint, 10'000));
     RunFor(100);
   }
   mClient.manager.Terminate();
   EXPECT_TRUE(mClient.manager.IsTerminating());
-  EXPECT_TRUE(RunUntil([&] {
+  const auto isTerminated = [&] {
     mClient.manager.Terminate();
     return mClient.manager.IsTerminated();
-  }));
+  };
+  EXPECT_TRUE(RunUntil(isTerminated, 100));
   EXPECT_EQ(endPoint, nullptr);
   EXPECT_EQ(mClient.stream.GetConnectionCount(), 0u);
 }

@@ -71,6 +71,7 @@ Server::Server()
 }
 
 Server::~Server() {
+  mBackEnd->GiveUpLogin();
   if (IsConnected()) LogoutImpl(false);
   ScopedCS lock(Scheduler::SystemLock());
   CallContext termination;
@@ -162,7 +163,9 @@ void Server::PollLookup() {
   if (!mNameResolved) {
     String address;
     if (!ThePlatformMgr->FinishDNSLookup(address)) return;
-    if (!address.empty()) mAddress = address;
+    // The middleware would look the name up again, under the system lock.
+    if (address.empty()) return FailLogin();
+    mAddress = address;
     mNameResolved = true;
   }
   if (mLogoutRequested) return LogoutImpl(true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 
@@ -47,6 +48,8 @@ class BackEndServices : public RootObject {
                  const String& password, const String& host, uint16_t port,
                  Credentials** credentials, String* returnMessage, const DataHolder* customData);
   bool Logout(CallContext* context);
+  /// For a host that is about to terminate: fails a login in progress, and refuses any other.
+  void GiveUpLogin() { mLoginsGivenUp = true; }
   /// Waits for a login or logout in progress, and then logs out.
   bool Terminate(CallContext* context);
   void RegisterPreTerminateCallback(PreTerminateCallback callback);
@@ -94,6 +97,7 @@ class BackEndServices : public RootObject {
   uint16_t mPort;
   int32_t mLoginTimeoutMs = 0;
   bool mRemoteTraces = false;
+  std::atomic<bool> mLoginsGivenUp = false;
 
   std::unique_ptr<StreamManager> mStreamManager;
   Ref<Credentials> mCredentials;

@@ -46,6 +46,12 @@ JobBackEndServicesLogin::JobBackEndServicesLogin(uint32_t callID, BackEndService
   SetStep(&Login::ValidateArguments);
 }
 
+void JobBackEndServicesLogin::TestSuspendedJobState() {
+  if (!mServices.mLoginsGivenUp || mHasEnded) return;
+  mConnection.Abandon();
+  mCall.Abandon();
+}
+
 void JobBackEndServicesLogin::ValidateArguments() {
   if (mCredentials.GetUserName().IsEmpty() || mCredentials.GetPassword().IsNull()) {
     return CompleteJob(Result::kInvalidArgument);
@@ -178,6 +184,7 @@ qResult JobBackEndServicesLogin::GetCallVerdict() const {
 
 void JobBackEndServicesLogin::CompleteJob(qResult result) {
   mJobResult = result;
+  mHasEnded = true;
   if (!result && mServices.GetCredentials() && mServices.LogoutImpl(&mConnection)) {
     return AwaitCall(&mConnection, &Login::CompleteLogout);
   }

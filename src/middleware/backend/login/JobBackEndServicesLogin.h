@@ -45,6 +45,8 @@ class JobBackEndServicesLogin : public BackEndJob {
   void ProcessAuthDisconnectionResult();
   void CompleteLogout();
 
+  void TestSuspendedJobState() override;
+
   void Connect(const StationURL& url, Step next);
   bool HasConnected();
   void PrepareCall();
@@ -65,6 +67,7 @@ class JobBackEndServicesLogin : public BackEndJob {
   ProtocolCallContext mCall;
   qResult mCallResult;
   qResult mJobResult;
+  bool mHasEnded = false;  ///< All that is left is to log out, if it has failed.
   BackEndConnectionData mConnectionData;
   String mReturnMessage;
   StationURL mRegisteredURL;
