@@ -18,6 +18,9 @@ WaterMark& JobProcessMessage::GetMessagesInProgress() {
 void JobProcessMessage::Execute() { mProtocol.Dispatch(*this); }
 
 void JobExecuteDelayedRMC::Execute() {
+  // Nobody waits for the answer of a call whose station has left.
+  const DORef caller(mCall->GetOrigin());
+  if (!caller || !caller->HasMainReference()) return;
   mCall->PerformLocalCall();
   if (!mCall->OperationIsPostponed()) return mCall->SendResponse();
   mCall->CancelResponse();

@@ -11,6 +11,8 @@ namespace {
 
 constexpr uint32_t kMaxTransmissionFrequency = 254;
 constexpr int32_t kStreamRetryDelayMs = 50;
+/// One for each player that a station can have.
+constexpr int kMaxWaitingCalls = 4;
 /// Voice that is held back or sent again would come too late to be played.
 constexpr uint32_t kVoiceFlags =
     RMCContext::OneWay | RMCContext::Unreliable | RMCContext::Unbundled | RMCContext::SendOption2;
@@ -114,13 +116,24 @@ void VoiceChannel::UpdateMembers() {
 uint8_t VoiceChannel::GetAvailableStream(DOHandle /*member*/) {
   ScopedCS lock(Scheduler::SystemLock());
   if (!HasMainReference()) return kNoStream;
+  CallMethodOperation* call = GetOwnCall();
   const auto stream = std::ranges::find_if(mStreams, &VoiceStream::IsAvailable);
   if (stream != mStreams.end()) {
+    if (call && call->GetAttemptCount() > 1) --mWaitingCalls[GetCaller()];
     stream->SetAvailable(false);
     return stream->GetID();
   }
-  if (CallMethodOperation* call = GetOwnCall()) call->PostponeOperation(kStreamRetryDelayMs);
+  if (call && MayWait(*call)) call->PostponeOperation(kStreamRetryDelayMs);
   return kNoStream;
+}
+
+bool VoiceChannel::MayWait(const CallMethodOperation& call) {
+  if (call.GetAttemptCount() > 1) return true;
+  std::erase_if(mWaitingCalls, [](const auto& entry) { return !DORef(entry.first); });
+  int& waiting = mWaitingCalls[GetCaller()];
+  if (waiting == kMaxWaitingCalls) return false;
+  ++waiting;
+  return true;
 }
 
 void VoiceChannel::ReleaseStream(uint8_t id) {

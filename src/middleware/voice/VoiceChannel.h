@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <map>
 
 #include "middleware/objects/RootDO.h"
 #include "middleware/voice/VoiceDataSets.h"
@@ -49,7 +50,8 @@ class VoiceChannel : public ReplicatedClass<VoiceChannel> {
   // Streams. A remote call is ignored when its stream does not exist, or when the stream's owner or
   // the one it names is not the caller's member. The master may act for any member.
 
-  /// Remote, on the master. While all are in use it gives kNoStream, and a remote call waits.
+  /// Remote, on the master. While all are in use it gives kNoStream. A remote call then waits,
+  /// unless its station has several that do.
   uint8_t GetAvailableStream(DOHandle member);
   void ReleaseStream(uint8_t id);
   /// Tells a new master of a stream that is in use.
@@ -79,6 +81,8 @@ class VoiceChannel : public ReplicatedClass<VoiceChannel> {
   CallMethodOperation* GetOwnCall() const;
   DOHandle GetCallingStation() const;
   bool CallerMayActFor(DOHandle member) const;
+  /// Keeps count of the station's calls that wait.
+  bool MayWait(const CallMethodOperation& call);
   /// Null unless the stream exists and the caller may act for its owner.
   VoiceStream* GetCallersStream(uint8_t id);
 
@@ -89,6 +93,7 @@ class VoiceChannel : public ReplicatedClass<VoiceChannel> {
   ChannelMembers m_dsChannelMembers;
   /// By id.
   std::deque<VoiceStream> mStreams;
+  std::map<DOHandle, int> mWaitingCalls;  ///< By station.
 };
 
 struct VoiceChatExtDDLDeclarations {

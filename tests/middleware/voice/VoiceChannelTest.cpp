@@ -125,6 +125,18 @@ class VoiceChannelTest : public StationsTest {
   }
 };
 
+TEST_F(VoiceChannelTest, NoStreamGoesToAStationThatDiedWaitingForIt) {
+  FormChannel();
+  LetBobSpeak();
+  AskForStream(2, kCat);
+  At(2).Kill();
+  EXPECT_TRUE(Everywhere([] { return CountStations() == 2; }));
+  At(1).Run([] { Send<&VoiceChannel::ReleaseStream>(RMCContext::ToMaster, kStream); });
+  Wait(200);
+  AskForStream(0, kAnn);
+  EXPECT_EQ(GrantedTo(0), kStream);
+}
+
 TEST_F(VoiceChannelTest, IsDescribedOnceAndBeforeItIsPublished) {
   StationProcess& host = Start();
   host.Run([] {
