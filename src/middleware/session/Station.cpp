@@ -167,18 +167,14 @@ void Station::InitiateFaultProcessingForStation(DOHandle station, uint32_t reaso
   Scheduler::GetInstance()->Queue(job);
 }
 
-// Where the master decides who is lost, a station that loses the master has lost everyone.
+// A station that loses the master keeps the others: if the master is dead, they go on together, and
+// if it is not, it has them drop the station.
 void Station::SpreadFault(DOHandle handle, uint32_t reason) {
   const Station* faulty = Find(handle);
-  if (faulty && Session::GetRole() == Session::kSessionMaster) {
-    RMCContext context;
-    context.SetFlag(RMCContext::OneWay | RMCContext::ToAllStations);
-    faulty->Call<&Station::SignalAsFaulty>(&context, reason);
-  }
-  if (handle != Session::GetSessionMaster()) return;
-  for (Station& station : SelectionIteratorTemplate<Station>()) {
-    if (station.IsAPeer() && !station.IsFaulty() && &station != faulty) station.SignalFault(false);
-  }
+  if (!faulty || Session::GetRole() != Session::kSessionMaster) return;
+  RMCContext context;
+  context.SetFlag(RMCContext::OneWay | RMCContext::ToAllStations);
+  faulty->Call<&Station::SignalAsFaulty>(&context, reason);
 }
 
 void Station::CancelCallsAndElections() {

@@ -218,17 +218,31 @@ TEST_F(SeveralStations, ThoseWhoLeaveHandTheirObjectsOver) {
   ExpectToGoOnWith(3);
 }
 
-TEST_F(SeveralStations, AMasterThatDecidesOnFaultsHasAllOthersDropTheStationItLost) {
-  mBeforeFacade = [] { Session::s_bMasterSignalsFaultsToAll = true; };
-  FormSession(3);
-  const DOHandle outcast = HandleOf(At(2));
+class DecidingMaster : public SeveralStations {
+ protected:
+  DecidingMaster() {
+    mBeforeFacade = [] { Session::s_bMasterSignalsFaultsToAll = true; };
+  }
+};
+
+TEST_F(DecidingMaster, HasAllOthersDropTheStationItLostWhichEndsUpAlone) {
+  FormSession(4);
+  const DOHandle master = HandleOf(At(0)), outcast = HandleOf(At(2));
   At(0).Run([=] { Station::Find(outcast)->SignalFault(true); });
-  const auto isDropped = [=] {
-    return !Station::Find(outcast) || Station::Find(outcast)->IsFaulty();
-  };
-  EXPECT_TRUE(WaitUntil([&] { return At(1).Run(isDropped); }, 1400));
+  At(2).Run([=] { Station::Find(master)->SignalFault(true); });
+  EXPECT_TRUE(Everywhere([=] {
+    const bool isOutcast = Station::GetLocalStation() == outcast;
+    return CountStations() == (isOutcast ? 1 : 3) &&
+           Session::GetSessionMaster() == (isOutcast ? outcast : master);
+  }));
   At(2).Kill();
-  ExpectToGoOnWith(2);
+  ExpectToGoOnWith(3);
+}
+
+TEST_F(DecidingMaster, IsOutlivedByTheSession) {
+  FormSession(4);
+  At(0).Kill();
+  ExpectToGoOnWith(3);
 }
 
 TEST_F(SeveralStations, TheNextStationOfTheMachineTakesOverTheWellKnownPort) {
@@ -288,9 +302,15 @@ TEST_F(SeveralStations, TheSessionGoesOnOverALossyNetwork) {
 }
 
 TEST_F(SeveralStations, TheMasterCanLeaveWhenItsSuccessorHasJustDied) {
+  // As a game has them.
+  mBeforeFacade = [] { RootTransport::s_uiDefaultConnectionTimeout = 10'000; };
+  mAfterFacade = [] { Stream::GetSettings(StreamType::Replication)->SetMaxSilenceTime(10'000); };
   FormSession(4);
   At(1).Kill();
-  Leave(At(0));
+  EXPECT_TRUE(At(0).Run([] { return sFacade->Terminate(&Pending()); }));
+  EXPECT_TRUE(
+      WaitUntil([&] { return At(0).Run([] { return !Pending().CallIsInProgress(); }); }, 16'000));
+  At(0).Run([] { sFacade.reset(); });
   ExpectToGoOnWith(2);
 }
 

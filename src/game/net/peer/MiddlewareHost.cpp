@@ -67,6 +67,10 @@ void ConfigurePorts() {
   if (port > 0 && port <= UINT16_MAX) Dideze::RootTransport::s_uiWellKnownPortNumber = port;
 }
 
+// Those whom the host has lost leave the others too. Otherwise the machines could disagree for good
+// on who is in the session.
+void ConfigureFaults() { Dideze::Session::s_bMasterSignalsFaultsToAll = true; }
+
 // The game finds its sessions through the back end, so it opens this port only when told to.
 void ConfigureDiscovery(const DataArray* config) {
   const int port = config->FindOr("discovery_port", 0);
@@ -94,6 +98,7 @@ MiddlewareHost::MiddlewareHost() {
   Dideze::Core::s_bUsesThreads = false;
   Dideze::Network::UseCompressionAlgorithm(Dideze::Network::LZo);
   ConfigurePorts();
+  ConfigureFaults();
   ConfigureDiscovery(SystemConfig("net", "session"));
   mResources = std::make_unique<Resources>();
   ConfigureTimeouts(SystemConfig("net", "session"));

@@ -104,6 +104,8 @@ void PromotionReferee::ElectNewMaster(DOHandle object, DOHandle oldMaster, Maste
                                       DOHandle candidate, uint8_t affinity, uint16_t delayMs,
                                       DOHandle* newMaster, MasterVersion* newVersion) {
   if (candidate != GetCaller()) return GetCurrentCall()->Fail(DOCallContext::ErrorAccessDenied);
+  // A call may have waited here while the referee went to another station, which now decides.
+  if (!IsADuplicationMaster()) return GetCurrentCall()->Fail(DOCallContext::ErrorNoAuthority);
   const ElectionTable::Verdict verdict = m_oElectionTable.ElectNewMaster(
       object, oldMaster,
       {candidate, version, ValidateAffinity(object, candidate, affinity), delayMs});
