@@ -144,8 +144,11 @@ bool OrbhallGateway::IsLoginMandatory() { return TheGameMode && !ModeHas("local_
 
 bool OrbhallGateway::MayLogIn() const {
   if (mState != kLoggedOut && mState != kConnectionLost) return false;
-  if (!ThePlatformMgr->IsConnected() || mLoginBlocked) return false;
-  if (SystemMs() < mRetryLoginMs && !IsLoginMandatory()) return false;
+  if (mLoginBlocked || !ThePlatformMgr->IsOnlineAvailable()) return false;
+  // A login that fails or ends closes the connection, and the next opens it again.
+  const bool isOpen = ThePlatformMgr->IsConnected();
+  if (!isOpen && mRetryLoginMs == 0) return false;
+  if (SystemMs() < mRetryLoginMs && !(isOpen && IsLoginMandatory())) return false;
   if (TheModifierMgr && !TheModifierMgr->IsFeatureEnabled(ModifierMgr::kOnlineFeature))
     return false;
   const auto* song = ObjectDir::sMainDir->Find<UIPanel>("game", false);

@@ -198,7 +198,7 @@ class OrbhallGateway : public MsgSource {
 
   Server& mServer;
   State mState = kLoggedOut;
-  int64_t mRetryLoginMs = 0;  ///< By SystemMs.
+  int64_t mRetryLoginMs = 0;  ///< By SystemMs; 0 before the first login has ended.
   bool mLoginBlocked = false;
   std::unique_ptr<Clients> mClients;       ///< Null while logged out.
   std::unique_ptr<ConfigRequest> mConfig;  ///< Null unless it is pending.

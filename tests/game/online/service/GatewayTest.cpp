@@ -140,7 +140,6 @@ TEST_F(Gateway, ThePoolRefusesTheTwentyFirstCallAndATimeOutFailsAll) {
   EXPECT_EQ(Orbhall->GetState(), OrbhallGateway::kLoggedOut);
 
   BackEnd().silent = false;
-  Script("{platform_mgr connect}");
   RunSeconds(7);
   EXPECT_EQ(Orbhall->GetState(), OrbhallGateway::kLoggedOut);
   EXPECT_TRUE(RunUntil([] { return Orbhall->IsConnected(); }, 4));
