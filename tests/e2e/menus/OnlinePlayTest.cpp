@@ -70,9 +70,10 @@ class OnlinePlay : public MenuTest {
   }
 
   void ChooseSong() {
-    Press(kBob, {kPadGreen});
+    const Who leader = Leading();
+    Press(leader, {kPadGreen});
     AwaitScreen("song_select_screen", Alive());
-    Press(kBob, {kPadGreen});
+    Press(leader, {kPadGreen});
     AwaitScreen("setup_screen", Alive());
   }
 
@@ -110,6 +111,13 @@ class OnlinePlay : public MenuTest {
       Press(who, {kPadGreen});
       AwaitScreen("song_select_screen", {who});
     }
+  }
+
+  Who Leading() {
+    const std::vector<Who> alive = Alive();
+    const auto leads = [this](Who who) { return Run(who, "{band leads}") == "1"; };
+    EXPECT_EQ(std::ranges::count_if(alive, leads), 1);
+    return *std::ranges::find_if(alive, leads);
   }
 
   std::vector<Who> Alive() const {
@@ -509,18 +517,47 @@ TEST_P(OnlineLoss, OfAClientLeavesTheOthersPlaying) {
   ExpectTheSameResults();
 }
 
-TEST_P(OnlineLoss, OfTheHostBringsAMessageAndAWorkingMenu) {
+TEST_P(OnlineLoss, OfTheHostLeavesTheOthersPlayingAndOpenToNewcomers) {
   PlayUpToTheMoment();
   Kill(kBob);
-  ExpectDialogOverAWorkingMenu(Alive(), "disband");
+  Await("{== {session num_players} 2}", Alive());
+  if (GetParam() == kInTheLobby) StartSong();
+  ExpectTheSameResults();
+
+  const Who leader = Leading(), other = leader == kAnn ? kCat : kAnn;
+  Press(leader, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Press(leader, {kPadRed});
+  AwaitScreen("matchmaking_screen", Alive());
+  Run(other, "{band go_home}");
+  Await("{session is_local}", {leader});
+  Run(leader, "{matchmaker find_players}");
+  Choose(other, {"main_online", "online_join_band"});
+  AwaitScreen("matchmaking_screen", {other});
+  Await("{== {session num_players} 2}", Alive());
 }
 
-TEST_P(OnlineLoss, OfTheBackEndBringsAMessageAndAWorkingMenu) {
+TEST_P(OnlineLoss, OfTheBackEndIsToldOnceTheBandHasSeenItsResults) {
   PlayUpToTheMoment(kLongestSongSeconds);
   mBackEnd->Kill();
+  if (GetParam() != kInTheLobby) {
+    ExpectTheSameResults();
+    Press(kBob, {kPadGreen});
+  }
   ExpectDialogOverAWorkingMenu({kBob}, "lost_connection");
   // The others may see their leader go before they miss the back end.
   ExpectDialogOverAWorkingMenu({kAnn, kCat}, "lost_connection disband");
+}
+
+TEST_P(OnlineLoss, OfTheHostIsToldToALonePlayerOnceTheSongIsOver) {
+  if (GetParam() != kInMidSong) return;
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  StartSong(kLongestSongSeconds);
+  Kill(kBob);
+  AwaitScreen("results_screen", {kAnn}, kLongestSongSeconds);
+  Press(kAnn, {kPadGreen});
+  ExpectDialogOverAWorkingMenu({kAnn}, "disband");
 }
 
 INSTANTIATE_TEST_SUITE_P(Menus, OnlineLoss,

@@ -7,10 +7,12 @@
 #include "engine/os/user/PlatformMsgs.h"
 #include "engine/system/ScopedValue.h"
 #include "engine/system/SystemConfig.h"
+#include "engine/system/Timer.h"
 #include "engine/ui/UIMsgs.h"
 #include "engine/ui/UIScreen.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
@@ -43,6 +45,9 @@ Panel* FindOverlay(std::string_view name) {
 
 bool IsUpOrExiting(UIPanel* panel) { return panel && (panel->IsUp() || panel->Exiting()); }
 
+/// How long the others may take to fall silent for a machine that has lost the session.
+constexpr int64_t kSettlingMs = 30'000;
+
 /// A screen that has no handler for the question has no objection.
 bool ScreenAgrees(UIScreen& screen, DataArray* question) {
   const DataNode answer = screen.HandleType(question);
@@ -59,6 +64,7 @@ DuviUI::DuviUI() {
   SetName("duvi_ui", ObjectDir::sMainDir);
   SetTypeDef(SystemConfig("ui", "duvi_ui"));
   TheFrontEnd = this;
+  TheNetSession->AddSink(this, BecameHostMsg::kType);
   TheNetSession->AddSink(this, NewRemotePlayerMsg::kType);
   TheNetSession->AddSink(this, RemotePlayerLeftMsg::kType);
   TheNetSession->AddSink(this, ProcessedJoinRequestMsg::kType);
@@ -84,6 +90,7 @@ DataNode DuviUI::Handle(DataArray* msg, bool warn) {
       {"reset_disband", &DuviUI::ResetDisband},
       {"content_file_read_failed", &DuviUI::OnContentFileReadFailed},
       {UITransitionCompleteMsg::kType, &DuviUI::OnTransitionComplete},
+      {BecameHostMsg::kType, &DuviUI::OnBecameHost},
       {NewRemotePlayerMsg::kType, &DuviUI::OnNewRemotePlayer},
       {RemotePlayerLeftMsg::kType, &DuviUI::OnRemotePlayerLeft},
       {ProcessedJoinRequestMsg::kType, [](DuviUI&) {}},
@@ -183,11 +190,28 @@ bool DuviUI::AllowsEvent(Symbol eventName) const {
 }
 
 void DuviUI::TriggerEvent(Symbol eventName, DataArray* initMsg) {
+  // The machines play a song without the service.
+  if (eventName == "lost_connection" && Postpone(eventName, initMsg)) return;
   if (!AllowsEvent(eventName)) return;
   mEventHidden = false;
   mEvent = TypeDef()->FindArray("events")->FindArray(eventName, false);
   const Message plainInit("init");
   Export(DuviEventStartMsg(mEvent, initMsg ? initMsg : plainInit.Data()));
+}
+
+bool DuviUI::Postpone(Symbol eventName, DataArray* initMsg) {
+  const UIScreen* screen = TheUI->InTransition() ? TheUI->TransitionScreen() : nullptr;
+  if (!screen) screen = TheUI->CurrentScreen();
+  if (!screen || !screen->FindProperty("sees_set_out").value_or(0).Bool()) return false;
+  if (!mPostponedEvent) mPostponedEvent = {eventName, initMsg};
+  return true;
+}
+
+void DuviUI::TriggerPostponedEvent() {
+  const auto event = std::exchange(mPostponedEvent, std::nullopt);
+  if (!event || TheNetSession->Disabled()) return;
+  if (event->name == "lost_connection" && TheNet->IsServerConnected()) return;
+  TriggerEvent(event->name, event->init);
 }
 
 void DuviUI::DismissEvent() {
@@ -254,7 +278,17 @@ DataNode DuviUI::OnTransitionComplete(DataArray* msg) {
   }
   if (!mHelpBar || !mHelpBar->IsConfigured()) Export(msg, false);
   if (mHelpBar) mHelpBar->ClearConfigured();
+  TriggerPostponedEvent();
   return 1;
+}
+
+// The leader of the band has gone with the last host, or else the two would disagree.
+bool DuviUI::OnBecameHost(int player) {
+  mBecameHostMs = SystemMs();
+  TheSessionMgr->SetLeaderNum(player);
+  TheGameConfig->SetSyncDirty(Synchronizable::kSyncAll);
+  TheUI->Handle(Message("game_changed"), false);
+  return true;
 }
 
 bool DuviUI::OnNewRemotePlayer(const NewRemotePlayerMsg& msg) {
@@ -272,10 +306,15 @@ bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
   const int leader = TheSessionMgr->GetLeaderNum();
   if (wasBlocked && TheNetSession->HasLocalPlayer(leader)) TheNetSync->CheckNetAllComplete();
   if (!mHandleRemotePlayerLeft) return false;
+  const bool isLeftAlone =
+      TheNetSession->IsLocal() && mBecameHostMs && SystemMs() - *mBecameHostMs < kSettlingMs;
   if (ModeHas("is_h2h_arrangement")) {
     Disband(kDisbandOpponentLeft);
   } else if (leader == player || leader == SessionMgr::kNoLeader) {
     Disband(kDisbandLeaderLeft);
+  } else if (isLeftAlone) {
+    const Message init("init", kDisbandLeaderLeft);
+    if (!Postpone("disband", init)) TriggerEvent("disband", init);
   } else {
     return true;
   }

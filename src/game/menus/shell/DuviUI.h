@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/obj/MsgSource.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/session/EventReasons.h"
@@ -84,13 +86,22 @@ class DuviUI : public UISink, public MsgSource, public FrontEnd {
   void ReportMemberJoinFailed() override;
 
  private:
+  struct PostponedEvent {
+    Symbol name;
+    DataArrayPtr init;
+  };
+
   void PollFx();
   void DrawEventDialog();
   bool AllowsEvent(Symbol eventName) const;
+  /// Keeps bad news until the band has played its set and seen the results. False at other times.
+  bool Postpone(Symbol eventName, DataArray* initMsg);
+  void TriggerPostponedEvent();
   void CheckDevicesAfterDismissal();
   void Disband(DisbandReason reason) { TriggerEvent("disband", Message("init", reason)); }
 
   DataNode OnTransitionComplete(DataArray* msg);
+  bool OnBecameHost(int player);
   bool OnNewRemotePlayer(const NewRemotePlayerMsg& msg);
   bool OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg);
   bool OnSigninChanged(const SigninChangedMsg& msg);
@@ -100,12 +111,14 @@ class DuviUI : public UISink, public MsgSource, public FrontEnd {
   bool OnContentFileReadFailed(const String& file, bool hasFile);
 
   DataArrayPtr mEvent;  ///< The current event's definition.
+  std::optional<PostponedEvent> mPostponedEvent;
   bool mEventHidden = false;
   bool mDialogDrawn = false;
   bool mForwardsTransition = true;  ///< Cleared while TheUI offers the message here again.
 
   bool mInviteAccepted = false;
   bool mHandleRemotePlayerLeft = true;
+  std::optional<int64_t> mBecameHostMs;
   Symbol mLastDisbandError = "error_abandoned";
 
   bool mPanelsResolved = false;

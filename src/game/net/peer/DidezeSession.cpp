@@ -122,6 +122,13 @@ bool DidezeSession::IsMaster() {
   return session && session->IsADuplicationMaster();
 }
 
+bool DidezeSession::IsHostGoing() {
+  ScopedCS lock(Scheduler::SystemLock());
+  if (!Session::GetInstance()) return false;
+  const Station* host = Station::Find(Session::GetSessionMaster());
+  return !host || host->IsDeparting() || host->IsFaulty();
+}
+
 uint64_t DidezeSession::SessionTimeMs() { return Dideze::SessionClock::GetTime().Millis(); }
 
 void DidezeSession::CancelJoinSession() {

@@ -24,6 +24,8 @@ class DidezeSession {
   static uint32_t LocalMachine();
   static uint32_t HostMachine();
   static bool IsMaster();
+  /// Whether the host is leaving or lost, so that another machine is about to take its place.
+  static bool IsHostGoing();
   /// The time that all its machines share.
   static uint64_t SessionTimeMs();
 

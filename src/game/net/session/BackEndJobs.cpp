@@ -22,21 +22,29 @@ void ReportReady(Vtn::Object& session, bool success) {
 void BackEndJob::Advance() {
   if (++mStep == mNumSteps) return;
   MatchMakingClient* client = TheNet->GetServer()->GetMatchMakingClient();
-  mCall.Reset();
+  mCall->Reset();
   mFailed = !client || !Send(mStep, *client);
 }
 
 bool BackEndJob::IsFinished() {
   if (mFailed || !TheNet->GetServer()->IsConnected()) return true;
-  if (mCall.CallIsInProgress()) return false;
-  if (mCall.GetState() != Dideze::CallContext::CallSuccess) return true;
+  if (mCall->CallIsInProgress()) return false;
+  if (mCall->GetState() != Dideze::CallContext::CallSuccess) return true;
   Advance();
   return mFailed || mStep == mNumSteps;
 }
 
 void BackEndJob::Cancel(Vtn::Object* owner) {
-  mCall.Abandon();
+  mCall->Abandon();
   Report(*owner, false);
+}
+
+void BackEndJob::LeaveCall(Dideze::CallContext::CompletionCallback onSuccess) {
+  Dideze::ScopedCS lock(Dideze::Scheduler::SystemLock());
+  if (!mCall->CallIsInProgress()) return;
+  mCall->RegisterSuccessCallback(std::move(onSuccess));
+  mCall->SetFlag(Dideze::CallContext::ReleaseOnCompletion);
+  std::exchange(mCall, Dideze::MakeRef<Dideze::ProtocolCallContext>()).Detach();
 }
 
 bool MakeSessionJob::Send(int step, MatchMakingClient& client) {
@@ -47,7 +55,32 @@ bool MakeSessionJob::Send(int step, MatchMakingClient& client) {
                               : client.LaunchSession(Call(), mData.gatheringID, "");
 }
 
+// Only the answer tells the id by which the service forgets the gathering again.
+void MakeSessionJob::Cancel(Vtn::Object* owner) {
+  MatchMakingClient* client = TheNet->GetServer()->GetMatchMakingClient();
+  if (CurrentStep() == kRegister && client) {
+    LeaveCall([client, gathering = mGathering.Watch().lock()](Dideze::CallContext&) {
+      Dideze::ProtocolCallContext call;
+      client->UnregisterGathering(&call, gathering->id);
+    });
+  }
+  BackEndJob::Cancel(owner);
+}
+
 void MakeSessionJob::Report(Vtn::Object& owner, bool success) { ReportReady(owner, success); }
+
+void RenewSessionJob::Report(Vtn::Object& owner, bool success) {
+  owner.Handle(Message(kFinished, success), true);
+}
+
+bool MigrateHostJob::Send(int step, MatchMakingClient& client) {
+  return step == kFind ? client.FindByID(Call(), mGatheringID, &mFound)
+                       : client.UpdateSessionHost(Call(), mGatheringID);
+}
+
+void MigrateHostJob::Report(Vtn::Object& owner, bool success) {
+  owner.Handle(Message(RenewSessionJob::kFinished, success), true);
+}
 
 void MakeOfflineSessionJob::Cancel(Vtn::Object* owner) { ReportReady(*owner, false); }
 void MakeOfflineSessionJob::OnCompletion(Vtn::Object* owner) { ReportReady(*owner, true); }

@@ -25,8 +25,10 @@ class BackEndJob : public Job {
  protected:
   explicit BackEndJob(int numSteps) : mNumSteps(numSteps) {}
 
-  Dideze::ProtocolCallContext* Call() { return &mCall; }
+  Dideze::ProtocolCallContext* Call() { return mCall.Get(); }
   int CurrentStep() const { return mStep; }
+  /// Lets the call in progress end by itself, after the job, and does that if it succeeds.
+  void LeaveCall(Dideze::CallContext::CompletionCallback onSuccess);
 
  private:
   /// False when the call of that step was not sent.
@@ -35,7 +37,7 @@ class BackEndJob : public Job {
 
   void Advance();
 
-  Dideze::ProtocolCallContext mCall;
+  Dideze::Ref<Dideze::ProtocolCallContext> mCall = Dideze::MakeRef<Dideze::ProtocolCallContext>();
   int mNumSteps;
   int mStep = -1;
   bool mFailed = false;
@@ -48,6 +50,8 @@ class MakeSessionJob : public BackEndJob {
   MakeSessionJob(const Dideze::GatheringHolder& gathering, SessionData& data)
       : BackEndJob(kNumSteps), mGathering(gathering), mData(data) {}
 
+  void Cancel(Vtn::Object* owner) override;
+
  private:
   enum Step { kRegister, kParticipate, kLaunch, kNumSteps };
 
@@ -56,6 +60,36 @@ class MakeSessionJob : public BackEndJob {
 
   const Dideze::GatheringHolder& mGathering;
   SessionData& mData;
+};
+
+/// Does the same for a session that goes on under a new host. Reports kFinished.
+class RenewSessionJob : public MakeSessionJob {
+ public:
+  /// What it and the next job report, with whether the session has a gathering again.
+  static constexpr char kFinished[] = "host_migrated";
+
+  using MakeSessionJob::MakeSessionJob;
+
+ private:
+  void Report(Vtn::Object& owner, bool success) override;
+};
+
+/// Takes over the gathering of a host that has gone. Reports RenewSessionJob::kFinished.
+class MigrateHostJob : public BackEndJob {
+ public:
+  /// The holder is the session's, and receives the gathering.
+  MigrateHostJob(uint32_t gatheringID, Dideze::GatheringHolder& found)
+      : BackEndJob(kNumSteps), mGatheringID(gatheringID), mFound(found) {}
+  ~MigrateHostJob() override { Call()->Abandon(); }
+
+ private:
+  enum Step { kFind, kUpdateHost, kNumSteps };
+
+  bool Send(int step, Dideze::MatchMakingClient& client) override;
+  void Report(Vtn::Object& owner, bool success) override;
+
+  uint32_t mGatheringID;
+  Dideze::GatheringHolder& mFound;
 };
 
 /// Has nothing to do but report "session_ready" in its turn.

@@ -27,11 +27,22 @@ MatchMakingClient* MatchMaking() { return TheNet->GetServer()->GetMatchMakingCli
 
 std::unique_ptr<NetSession> NetSession::New() { return std::make_unique<BackEndSession>(); }
 
+BackEndSession::~BackEndSession() {
+  CancelWork();
+  mReports.CancelAllJobs();
+}
+
 DataNode BackEndSession::Handle(DataArray* msg, bool warn) {
   static const MessageTable<BackEndSession> kMessages{
-      {UpdateSettingsJob::kFinished, &BackEndSession::OnUpdateFinished},
+      {UpdateSettingsJob::kFinished, [](BackEndSession&) { return true; }},
+      {RenewSessionJob::kFinished, &BackEndSession::OnHostMigrated},
   };
   return kMessages.Dispatch<NetSession>(*this, msg, warn);
+}
+
+void BackEndSession::Poll() {
+  NetSession::Poll();
+  mReports.Poll();
 }
 
 // Hosting
@@ -39,7 +50,7 @@ DataNode BackEndSession::Handle(DataArray* msg, bool warn) {
 void BackEndSession::MakeSession(bool queued) {
   std::unique_ptr<Job> job = TheNet->GetGameData()->IsLocalNetwork()
                                  ? std::make_unique<MakeOfflineSessionJob>()
-                                 : PrepareGathering();
+                                 : PrepareGathering<MakeSessionJob>();
   if (queued) {
     mMakeJobID = Jobs().QueueJob(std::move(job));
     return;
@@ -51,13 +62,14 @@ void BackEndSession::MakeSession(bool queued) {
   job->OnCompletion(this);
 }
 
+template <class RegistrationJob>
 std::unique_ptr<Job> BackEndSession::PrepareGathering() {
   const User* host = Net::GetUser(GetLocalHost());
   Data().hostID = host ? TheNet->GetServer()->GetPlayerID(host->GetPadNum()) : 0;
   mGathering = std::make_unique<VeltranoGathering>();
   mGathering->maxParticipants = TheNet->GetGameData()->GetNumPlayersAllowed();
   DescribeSession();
-  return std::make_unique<MakeSessionJob>(mGathering, Data());
+  return std::make_unique<RegistrationJob>(mGathering, Data());
 }
 
 void BackEndSession::DescribeSession() {
@@ -74,13 +86,7 @@ void BackEndSession::DescribeSession() {
 void BackEndSession::UpdateSettings() {
   if (!mGathering || !IsHost()) return;
   DescribeSession();
-  if (MatchMaking())
-    mUpdateJobID = Jobs().QueueJob(std::make_unique<UpdateSettingsJob>(mGathering));
-}
-
-bool BackEndSession::OnUpdateFinished() {
-  mUpdateJobID = Job::kNone;
-  return true;
+  if (MatchMaking()) mReports.QueueJob(std::make_unique<UpdateSettingsJob>(mGathering));
 }
 
 void BackEndSession::StartSession() {
@@ -95,7 +101,7 @@ void BackEndSession::EndSession(bool arbitrated, bool) {
 
 void BackEndSession::ChangeState(uint32_t state) {
   if (!mGathering || !IsHost()) return;
-  Jobs().QueueJob(std::make_unique<ChangeSessionStateJob>(Data().gatheringID, state));
+  mReports.QueueJob(std::make_unique<ChangeSessionStateJob>(Data().gatheringID, state));
 }
 
 void BackEndSession::InviteFriend(const Friend& invited, std::string_view subject,
@@ -108,15 +114,18 @@ void BackEndSession::InviteFriend(const Friend& invited, std::string_view subjec
 
 void BackEndSession::DeleteSession() {
   Jobs().CancelJob(mMakeJobID);
-  if (mGathering) {
-    Jobs().CancelJob(mUpdateJobID);
-    // The answer to a registration writes the id on the network thread.
-    Dideze::ScopedCS lock(Scheduler::SystemLock());
-    const uint32_t id = std::exchange(mGathering, {})->id;
+  const bool participated = std::exchange(mParticipating, false);
+  mReports.CancelAllJobs();
+  if (participated) LeaveSession(Data());
+
+  // The answer to a registration writes the id on the network thread.
+  Dideze::ScopedCS lock(Scheduler::SystemLock());
+  for (Dideze::GatheringHolder* holder : {&mGathering, &mInherited}) {
+    const Dideze::GatheringHolder gathering = std::move(*holder);
+    MatchMakingClient* client = MatchMaking();
+    if (!gathering || gathering->id == 0 || !client) continue;
     ProtocolCallContext call;
-    if (MatchMakingClient* client = MatchMaking()) client->UnregisterGathering(&call, id);
-  } else if (std::exchange(mParticipating, false)) {
-    LeaveSession(Data());
+    client->UnregisterGathering(&call, gathering->id);
   }
 }
 
@@ -142,18 +151,23 @@ void BackEndSession::LeaveSession(const SessionData& data) {
   }
 }
 
-void BackEndSession::MigrateHost() {
-  if (!mParticipating || !IsHost()) return;
-  mParticipating = false;
-  MatchMakingClient* client = MatchMaking();
-  if (IsLocal() || !client) return;
+// The host has gone
 
-  Dideze::GatheringHolder found;
-  ProtocolCallContext call;
-  client->FindByID(&call, Data().gatheringID, &found);
-  call.Wait();
-  if (!found.As<VeltranoGathering>()) return;
-  mGathering = std::move(found);
-  client->UpdateSessionHost(&call, Data().gatheringID);
-  call.Wait();
+void BackEndSession::MigrateHost() {
+  if (!mParticipating) return;
+  mReports.QueueJob(std::make_unique<MigrateHostJob>(Data().gatheringID, mInherited));
+}
+
+void BackEndSession::OnHostMigrated(bool success) {
+  const bool inherits = std::exchange(mParticipating, false);
+  if (inherits && (!success || !mInherited.As<VeltranoGathering>())) {
+    // A host that takes its leave withdraws the gathering.
+    mInherited = {};
+    mReports.QueueJob(PrepareGathering<RenewSessionJob>());
+    return;
+  }
+  if (!success) return;
+  if (inherits) mGathering = std::move(mInherited);
+  Data().hostID = TheNet->GetServer()->GetPlayerID(0);
+  UpdateSettings();
 }

@@ -8,18 +8,16 @@
 /// includes all play on one machine, does without the service. Owned by Net.
 class BackEndSession : public NetSession {
  public:
-  ~BackEndSession() override { Jobs().CancelAllJobs(); }
+  ~BackEndSession() override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
+  void Poll() override;
 
   bool Join(NetSearchResult* result) override;
   void SetInvitesAllowed(bool) override {}
   void InviteFriend(const Friend& invited, std::string_view subject,
                     std::string_view body) override;
   void UpdateSettings() override;
-
-  /// For a joiner that has become the host: takes the gathering over. Blocks.
-  void MigrateHost();
 
  private:
   void MakeSession(bool queued) override;
@@ -29,16 +27,20 @@ class BackEndSession : public NetSession {
   void RegisterArbitration() override {}
   void StartSession() override;
   void EndSession(bool arbitrated, bool abandon) override;
+  void MigrateHost() override;
+  void OnHostMigrated(bool success);
 
+  template <class RegistrationJob>
   std::unique_ptr<Job> PrepareGathering();
   void DescribeSession();
   void ChangeState(uint32_t state);
   static void LeaveSession(const SessionData& data);
-  bool OnUpdateFinished();
 
   Dideze::GatheringHolder mGathering;  ///< Empty unless this machine hosts one.
   bool mParticipating = false;         ///< In another machine's.
+  Dideze::GatheringHolder mInherited;  ///< From a host that has gone, while that is being settled.
   int mMakeJobID = Job::kNone;
-  int mUpdateJobID = Job::kNone;
   int mJoinJobID = Job::kNone;
+  /// What the service is told about the session. No session waits for its answers.
+  JobMgr mReports{this};
 };

@@ -16,6 +16,7 @@
 #include "game/net/messages/NetMessenger.h"
 #include "game/net/peer/DidezeSession.h"
 #include "game/net/session/SessionMessages.h"
+#include "game/net/sync/SyncStore.h"
 
 NetSession* TheNetSession = nullptr;
 
@@ -85,15 +86,23 @@ DataNode NetSession::Handle(DataArray* msg, bool warn) {
 void NetSession::Poll() {
   mJobs.Poll();
   PollStart();
-  if (mJoinDeadlineMs && SystemMs() >= *mJoinDeadlineMs) OnMsg(JoinResponseMsg(kJoinTimedOut, 0));
+  PollJoin();
   if (mPeers) PollDepartures();
   DidezeSession::Poll();
 }
 
 void NetSession::PollDepartures() {
-  // Nothing is done here about a change of host: the front end sees the players leave.
-  mPeers->HasHostLeft();
+  if (mPeers->HasHostLeft() && IsHost()) TakeOver();
   for (const uint32_t machine : mPeers->TakeDepartedClients()) RemoveClient(machine);
+}
+
+void NetSession::TakeOver() {
+  // The band has to know its new leader before it hears that the last one has gone.
+  Notify(BecameHostMsg(mLocalHost));
+  TheSyncStore->Poll();
+  if (mState == kLoading && mStartTimeMs) SendMsgToAll(StartGameOnTimeMsg(*mStartTimeMs));
+  MigrateHost();
+  for (const uint32_t machine : std::exchange(mDepartedMachines, {})) RemoveClient(machine);
 }
 
 bool NetSession::IsHost() const {
@@ -113,7 +122,7 @@ void NetSession::SetBusy(bool busy) {
 
 void NetSession::Reset(int hostPlayer, bool async) {
   {
-    ScopedValue resetting(mResetting, true);
+    ScopedValue dropping(mDropping, true);
     Clear();
   }
   mLocalHost = hostPlayer;
@@ -132,6 +141,7 @@ void NetSession::QueuePeerSession() {
 }
 
 void NetSession::HostPeerSession() {
+  mDepartedMachines.clear();
   mPeers.reset();
   mPeers = std::make_unique<DidezeSession>(true);
   for (User* user : GetUserList()) user->SetMachineID(DidezeSession::HostMachine());
@@ -139,7 +149,7 @@ void NetSession::HostPeerSession() {
 
 bool NetSession::OnSessionReady(const SessionReadyMsg& msg) {
   // The failure of a session that is being replaced would pass for that of the new one.
-  if (mResetting) return false;
+  if (mDropping) return false;
   if (mState == kJoining) {
     ContinueJoin(msg.Success());
     return msg.Success();
@@ -157,6 +167,11 @@ bool NetSession::OnSessionReady(const SessionReadyMsg& msg) {
 }
 
 // Ending
+
+void NetSession::CancelWork() {
+  ScopedValue dropping(mDropping, true);
+  mJobs.CancelAllJobs();
+}
 
 void NetSession::CancelPendingWork() {
   mJobs.CancelJob(mPeerJob);

@@ -161,8 +161,12 @@ class NetSession : public MsgSource {
   virtual void StartSession();
   virtual void EndSession(bool arbitrated, bool abandon);
 
-  /// A subclass cancels them as it dies, while they can still report to it.
+  /// This machine, which had joined the session, is its host from now on.
+  virtual void MigrateHost() = 0;
+
   JobMgr& Jobs() { return mJobs; }
+  /// For a subclass as it dies, while the jobs can still report to it. Nothing comes of that.
+  void CancelWork();
   SessionData& Data() { return mData; }
   const SessionData& JoinTarget() const { return mJoinTarget; }
 
@@ -184,6 +188,7 @@ class NetSession : public MsgSource {
   void QueuePeerSession();
   void CancelPendingWork();
   void PollDepartures();
+  void TakeOver();
 
   void SendToHost(const NetMessage& msg);
   void SendToAllClientsExcept(const NetMessage& msg, PacketType type, uint32_t except);
@@ -200,6 +205,7 @@ class NetSession : public MsgSource {
   void DenyRequest(Refusal refusal);
   void UpdateSyncStore(const User& user);
   void ContinueJoin(bool connected);
+  void PollJoin();
   bool SeatsAllPlayers(const JoinResponseMsg& response) const;
   void TakeSeats(JoinResponseMsg& response);
 
@@ -213,7 +219,7 @@ class NetSession : public MsgSource {
   bool mBusy = false;
   std::unique_ptr<DidezeSession> mPeers;  ///< Null while disabled.
   int mPeerJob = Job::kNone;
-  bool mResetting = false;  ///< While Reset clears the session that it replaces.
+  bool mDropping = false;  ///< While the session is destroyed, or cleared to make way for another.
   SessionSettings mSettings{*this};
 
   std::vector<int> mPlayers;
@@ -222,8 +228,12 @@ class NetSession : public MsgSource {
 
   SessionData mData;
   SessionData mJoinTarget;
+  uint32_t mJoinedHost = 0;  ///< The machine that has been asked.
   int mJoinWaitMs = 0;
   std::optional<int64_t> mJoinDeadlineMs;  ///< On the system's clock.
+
+  /// Those whose players this machine still lists, since another is the host.
+  std::vector<uint32_t> mDepartedMachines;
 
   std::set<uint32_t> mLoadingMachines;
   int mGameStartDelayMs = 0;

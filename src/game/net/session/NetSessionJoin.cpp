@@ -26,6 +26,7 @@ bool NetSession::Join(NetSearchResult* result) {
   }
   SetBusy(true);
   mJobs.CancelJob(mPeerJob);
+  mDepartedMachines.clear();
   mPeers.reset();
   mPeers = std::make_unique<DidezeSession>(false);
   TheSyncStore->DropHeld();
@@ -36,8 +37,19 @@ bool NetSession::Join(NetSearchResult* result) {
 
 void NetSession::ContinueJoin(bool connected) {
   if (!connected) return OnMsg(JoinResponseMsg(kJoinSessionFailed, 0));
+  mJoinedHost = DidezeSession::HostMachine();
   SendToHost(JoinRequestMsg(GetUserList(), mSettings.ModeID()));
   mJoinDeadlineMs = SystemMs() + mJoinWaitMs;
+}
+
+void NetSession::PollJoin() {
+  if (!mJoinDeadlineMs) return;
+  if (DidezeSession::HostMachine() != mJoinedHost) {
+    // The host was about to leave, and will not answer.
+    OnMsg(JoinResponseMsg(kJoinSessionFailed, 0));
+  } else if (SystemMs() >= *mJoinDeadlineMs) {
+    OnMsg(JoinResponseMsg(kJoinTimedOut, 0));
+  }
 }
 
 void NetSession::OnMsg(JoinResponseMsg msg) {

@@ -64,7 +64,10 @@ std::vector<int> NetSession::RemotePlayers() const {
 }
 
 bool NetSession::IsHostMachine(uint32_t machine) const {
-  return !Disabled() && machine == DidezeSession::HostMachine();
+  if (Disabled()) return false;
+  if (machine == DidezeSession::HostMachine()) return true;
+  // The successor of a host that is going may speak before this machine knows of it.
+  return DidezeSession::IsHostGoing() && HasPlayerOn(machine);
 }
 
 bool NetSession::IsPlayerOf(int player, uint32_t machine) const {
@@ -213,7 +216,8 @@ void NetSession::ProcessPlayerLeftMsg(const PlayerLeftMsg& msg) {
 
 void NetSession::RemoveClient(uint32_t machine) {
   TheNetMessenger->FlushClientMessages(machine);
-  if (!IsHost()) return;
+  // The host reports who has left, unless it goes too. Its successor then does.
+  if (!IsHost()) return mDepartedMachines.push_back(machine);
   for (const int player : RemotePlayers()) {
     if (IsPlayerOf(player, machine)) ProcessPlayerLeftMsg(PlayerLeftMsg(player));
   }

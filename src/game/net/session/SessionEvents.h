@@ -26,6 +26,15 @@ struct SessionReadyMsg : Message {
   bool Success() const { return Data()->Bool(2); }
 };
 
+/// This machine has taken the place of a host that has left, whose players are still listed. The
+/// argument is the player here who joined the session.
+struct BecameHostMsg : Message {
+  static constexpr char kType[] = "became_host";
+  using Message::Message;
+  explicit BecameHostMsg(int player) : Message(kType, player) {}
+  int PlayerNum() const { return Data()->Int(2); }
+};
+
 /// NetSession::IsBusy has changed.
 struct SessionBusyMsg : Message {
   static constexpr char kType[] = "session_busy";

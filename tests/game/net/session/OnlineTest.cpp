@@ -6,7 +6,7 @@
 #include "game/net/search/NetSearchResult.h"
 #include "game/net/search/SessionSearcher.h"
 #include "game/net/server/Server.h"
-#include "game/net/session/BackEndSession.h"
+#include "game/net/session/NetSession.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/net/support/NetTest.h"
 #include "game/net/support/PlainGame.h"
@@ -190,13 +190,52 @@ TEST_F(OnlineTest, ARefusedOrCancelledJoinLeavesTheJoinerItsOwnSession) {
   EXPECT_TRUE(TheNetSession->HasLocalPlayer(0));
 }
 
-TEST_F(OnlineTest, TheMachineThatOutlivesTheHostMayTakeItsGatheringOver) {
+class HostLossTest : public OnlineTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(HostLossTest, TheOthersStayTogetherAndOneOfThemTakesInTheNext) {
   GatherAtBobs();
-  mBob.Kill();
   OnOthers([] { StationProcess::Allow(""); });
+  if (GetParam()) {
+    mBob.Kill();
+  } else {
+    mBob.Run([] { TheNetSession->Clear(), TheNetSession->Reset(0); });
+  }
   Await([] { return TheNetSession->IsHost() && TheNetSession->NumPlayers() == 2; });
-  static_cast<BackEndSession*>(TheNetSession)->MigrateHost();
-  EXPECT_EQ(Gatherings().begin()->second.gathering.hostID, TheNet->GetServer()->GetPlayerID(0));
+  EXPECT_THAT(mEvents.Take(), testing::IsSupersetOf({"became_host 1", "remote_player_left 0"}));
+  Await([&] { return mCat.Run([] { return TheNetSession->NumPlayers() == 2; }); });
+  const uint32_t ann = TheNet->GetServer()->GetPlayerID(0);
+  const auto isHostedHere = [&](const auto& item) { return item.second.gathering.hostID == ann; };
+  Await([&] { return std::ranges::count_if(Gatherings(), isHostedHere) == 1; });
+
+  mCat.Run([] { TheNetSession->Clear(), TheNetSession->Reset(0); });
+  AwaitOnAll([] { return IsReady(); });
+  TheNetSession->Settings().SetPublic(true);
+  RunFrames(20);
+  mCat.Run([] { TheNetSession->Settings().SetMode("qp", kMode), StartSearch(); });
+  Await([&] { return mCat.Run([] { return !TheNet->GetSearcher()->IsSearching(); }); });
+  mCat.Run([] { TheNetSession->Join(TheNet->GetSearcher()->GetNextResult()); });
+  Await([] { return TheNetSession->NumPlayers() == 2; });
+}
+
+INSTANTIATE_TEST_SUITE_P(Dies, HostLossTest, testing::Bool());
+
+TEST_F(OnlineTest, TheGameMayEndInTheMiddleOfAJoin) {
+  ASSERT_TRUE(TheNetSession->Join(FindBob()));
+  RunFrames(3);
+  TheNet->SetGameData(nullptr);
+  sGame.reset();
+  sGame.emplace();
+}
+
+TEST_F(OnlineTest, ADeadBackEndHoldsUpNoLocalGame) {
+  mBackEnd->Kill();
+  TheNetSession->SetAllLocalReadyStatus(true);
+  TheNetSession->DoneLoading();
+  Await([] { return TheNetSession->GetState() == NetSession::kInGame; });
+  sGame->localNetwork = true;
+  TheNetSession->Reset(0);
+  RunFrames(30);
+  EXPECT_TRUE(IsReady());
 }
 
 TEST_F(OnlineTest, FriendsAreMadeByKeyAndLost) {

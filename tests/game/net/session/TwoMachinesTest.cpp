@@ -164,6 +164,14 @@ TEST_F(TwoMachinesTest, AnAnswerWithoutASeatForEverybodyFailsTheJoin) {
   EXPECT_EQ(TheNetSession->NumLocalPlayers(), 2);
 }
 
+TEST_F(TwoMachinesTest, AJoinFailsAsSoonAsItsHostHasLeft) {
+  mHost.Run([] { TheNetSession->IgnoreRemoteMessages(); });
+  Join();
+  mHost.Run([] { TheNetSession->Clear(); });
+  Await([] { return !TheNetSession->IsBusy(); });
+  EXPECT_THAT(mEvents.Take(), ElementsAre("session_busy", "join_result 8 0"));
+}
+
 TEST_F(TwoMachinesTest, AJoinThatIsNotAnsweredTimesOut) {
   mHost.Run([] { TheNetSession->IgnoreRemoteMessages(); });
   Join();
