@@ -42,9 +42,8 @@ void Player::SetEnabledState(EnabledState state, int userNum) {
 
 void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
   mRemoteSavePending = false;
-  if (state == kPlayerEnabled && mEnabledState == kPlayerFailed) {
-    Crowd().SetDisplayValue(mParams.saveLevel);
-  }
+  const bool wasFailed = mEnabledState == kPlayerFailed;
+  if (state == kPlayerEnabled && wasFailed) Crowd().SetDisplayValue(mParams.saveLevel);
   if (state != kPlayerFailed) mFailedAtStart = false;
 
   mEnabledState = state;
