@@ -314,6 +314,17 @@ TEST_F(Menus, ADuelOfSingersNoticesThatOneOfTwoMicrophonesIsGone) {
   EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "mic_lost");
 }
 
+TEST_F(Menus, ADuelOfSingersNamesTheOneWithoutAMicrophone) {
+  Start();
+  Arrive(kTrackVocals);
+  Arrive(kTrackVocals).UnplugMicrophone();
+  Choose({"main_versus", "score_duel"});
+  Press(mPlayers[1].Pad(), {kPadGreen});
+  Look("join_duel_no_mic");
+  EXPECT_EQ(Text("slot0/status.lbl"), "No microphone found");
+  EXPECT_EQ(Text("slot1/status.lbl"), "Choose a character");
+}
+
 TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   mUserFolder.Write("packs/torn/songs/songs.dta", R"(
     (torn (format 2) (name "Torn") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
