@@ -240,6 +240,20 @@ TEST_F(Characters, GoingHomeFromTheColourStepLeavesNothingBeneath) {
   EXPECT_EQ(Screen(), "closet_screen");
 }
 
+TEST_F(Characters, SomebodyElseCanLeaveWhenTheSingersControllerHasGone) {
+  Start();
+  Arrive(kTrackVocals);
+  Arrive(kTrackDrum);
+  Choose({"main_band", "main_char_create"});
+  ASSERT_EQ(Screen(), "charcreator_gender_screen");
+  mPlayers.pop_front();
+  Settle();
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "pad_lost");
+  Look("creator_pad_lost");
+  Press(Leader(), {kPadRed});
+  EXPECT_EQ(Screen(), "main_screen");
+}
+
 TEST_F(Characters, ClosingTheWindowAfterConfirmingAColourIsNoFault) {
   Start();
   Arrive(kTrackDrum);

@@ -5,6 +5,7 @@
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
+#include "engine/synth/sequence/Sfx.h"
 #include "engine/ui/widgets/UILabel.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/menus/frontend/FrontEndTest.h"
@@ -59,6 +60,16 @@ TEST_F(FrontEndTest, TheMusicKeepsItsVolumeWhileTheMenusAreGone) {
   Goto("home");
   EXPECT_EQ(TheSynth->Find<Fader>("background_music_level.fade")->GetVal(),
             ProfileMgr::SliderIxToDb(1));
+}
+
+TEST_F(FrontEndTest, TheDistantCrowdIsBackSoonAfterASong) {
+  Script("{new UIScreen song}");
+  Goto("song");
+  RunSeconds(300);
+  Goto("home");
+  Script("{{meta meta_music} start}");
+  const auto& crowd = *TheSynth->Find<Sfx>("distant_crowd.cue");
+  EXPECT_TRUE(RunUntil([&] { return crowd.IsPlaying(); }, 55));
 }
 
 TEST_F(FrontEndTest, MusicNeverRepeatsOneOfTheLastThreeTracks) {
