@@ -146,6 +146,8 @@ void Matchmaker::SetChannel(int channel) {
 
 bool Matchmaker::IsFinding() const { return mFinding || TheNetSession->Settings().IsPublic(); }
 
+bool Matchmaker::MayLeave() const { return mFinding && TheNetSession->IsLocal(); }
+
 bool Matchmaker::OnFindPlayers(std::optional<bool> hostOnly, std::optional<bool> searchOnly) {
   FindPlayers(hostOnly.value_or(false), searchOnly.value_or(false));
   return true;

@@ -23,6 +23,8 @@ class Matchmaker : public Vtn::Object {
   /// `hostOnly` only waits to be found, and `searchOnly` never does.
   void FindPlayers(bool hostOnly, bool searchOnly);
   bool IsFinding() const;
+  /// Whether the search may yet take the players here into another machine's session.
+  bool MayLeave() const;
   void CancelFind();
 
   void SetChannel(int channel);

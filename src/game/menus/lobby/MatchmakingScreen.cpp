@@ -250,7 +250,9 @@ bool MatchmakingScreen::OnUpdate(const DataNode& playerOrSlot) {
 }
 
 void MatchmakingScreen::UpdateAll() {
-  if (IsSearching() && IsFull()) TheSessionMgr->GetMatchmaker().CancelFind();
+  // Whether the session is open is its host's affair.
+  const bool closes = IsSearching() && IsFull() && TheNetSession->Settings().HasSyncPermission();
+  if (closes) TheSessionMgr->GetMatchmaker().CancelFind();
   for (const auto& slot : mSlots) slot->Update();
   UpdateHelpbar();
   HandleType(Message("update"));

@@ -95,7 +95,7 @@ void MatchmakingSlot::PreserveLastButton() {
 }
 
 bool MatchmakingSlot::PressWhileFree(const ButtonDownMsg& msg) {
-  if (mScreen.IsSearching()) return true;
+  if (TheSessionMgr->GetMatchmaker().MayLeave()) return true;
   switch (msg.Action()) {
     case kActionCancel:
       TheFrontEnd->ClearAcceptedInvite();
@@ -145,9 +145,9 @@ bool MatchmakingSlot::PressWhileReady(JoypadAction action) {
   const bool online = !ModeHas("local_network");
   switch (action) {
     case kActionCancel:
-      if (online) TheSessionMgr->GetMatchmaker().CancelFind();
       PlaySound("button_back");
       ReleaseChar();
+      if (online) TheSessionMgr->GetMatchmaker().CancelFind();
       return true;
     case kActionStart:
       if (!mScreen.IsEveryoneReady()) return false;

@@ -7,6 +7,8 @@
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/list/UIList.h"
 #include "game/band/characters/CharData.h"
+#include "game/band/session/Matchmaker.h"
+#include "game/band/session/SessionMgr.h"
 #include "game/band/users/DuviUser.h"
 #include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/menus/lobby/MatchmakingSlot.h"
@@ -66,7 +68,8 @@ void MatchmakingSlot::UpdateScene() {
 
 uint32_t MatchmakingSlot::VisibleParts() const {
   using enum Option;
-  if (!IsUserState(mOption) && mScreen.IsSearching()) return kFindingNote;
+  const bool mayJoin = mOption == kJoin && !TheSessionMgr->GetMatchmaker().MayLeave();
+  if (!IsUserState(mOption) && !mayJoin && mScreen.IsSearching()) return kFindingNote;
   const Part instrument =
       GetControllerType() == kControllerNone ? kMultiInstrument : kSingleInstrument;
   const uint32_t offered = instrument | kNameList | kTop;
