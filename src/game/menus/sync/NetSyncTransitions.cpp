@@ -169,7 +169,8 @@ void NetSync::SetWaiting(int player, WaitType type) {
 }
 
 void NetSync::StartNetWaiting(WaitType type, bool force) {
-  if (!TheNet->IsServerConnected()) return;
+  const bool anyElsewhere = TheNetSession->NumPlayers() > TheNetSession->NumLocalPlayers();
+  if (!anyElsewhere) return;
   for (int player = 0; player < kMaxPlayers; ++player) {
     const bool follows = force || TheDuviUserMgr->GetDuviUser(player)->NetSynchronized();
     mWaits[player] = TheNetSession->HasPlayer(player) && follows ? type : kNotWaiting;
