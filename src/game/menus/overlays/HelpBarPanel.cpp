@@ -140,6 +140,7 @@ void HelpBarPanel::SetConfig(DataArray* config) {
 }
 
 void HelpBarPanel::UpdateConfig(DataArray* config, bool store) {
+  if (store) mSetDuringEvent = TheDuviUI->HasEvent() ? DataArrayPtr(config) : nullptr;
   const bool following = store && TheInputMgr->AllowRemoteExit();
   DoUpdateConfig(following ? FollowerConfig(config) : DataArrayPtr(config), store);
 }
@@ -201,6 +202,8 @@ void HelpBarPanel::OnTransitionComplete() {
 
 void HelpBarPanel::OnEventDismiss() {
   for (HelpBarWidget& widget : mWidgets) widget.Restore();
+  // Under the dialog, a follower's help was taken for a leader's.
+  if (mSetDuringEvent) UpdateConfig(DataArrayPtr(mSetDuringEvent), true);
   mHeightDirty = true;
   UpdateIcons();
 }

@@ -83,6 +83,7 @@ class HelpBarPanel : public UIPanel {
   std::array<HelpBarWidget, kNumWidgets> mWidgets;
   HelpBarWidget::Timing mTiming;
   bool mConfigured = false;
+  DataArrayPtr mSetDuringEvent;
 
   ObjPtr<RndGroup> mHeightGroup{this};
   bool mHeightDirty = false;
