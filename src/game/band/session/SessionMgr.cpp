@@ -75,6 +75,7 @@ DataNode SessionMgr::Handle(DataArray* msg, bool warn) {
   static const MessageTable<SessionMgr> kMessages{
       {"add_local_user", &SessionMgr::AddLocalUser},
       {"remove_local_player", &SessionMgr::RemoveLocalPlayer},
+      {"unlock_pads", [](SessionMgr&) { UnlockAllWiiJoypads(); }},
       {"update_duvi_leader", &SessionMgr::UpdateDuviLeader},
       {"get_leader_num", &SessionMgr::GetLeaderNum},
       {"get_leader_user", &SessionMgr::GetLeaderUser},
@@ -100,6 +101,8 @@ void SessionMgr::AddLocalUser(DuviUser* user) {
     ChooseLeader(*user);
     Handle(Message("wait_for_session"), false);
   } else {
+    // The seat may still hold what it had of somebody who left in mid-song.
+    if (!TheNetSession->HasPlayer(user->UserNum())) user->Reset();
     user->SetControllerType(joining.controllerType);
     ClaimPad(user);
     if (const DuviUser* host = TheDuviUserMgr->GetDuviUser(TheNetSession->GetLocalHost())) {

@@ -213,7 +213,7 @@ void GemPlayer::LocalSetEnabledState(EnabledState state, int tick, int userNum) 
 }
 
 void GemPlayer::SetAutoplay(bool autoplay) {
-  GetUser()->SetAutoplay(autoplay);
+  if (!IsNet()) GetUser()->SetAutoplay(autoplay);
   mMatcher->SetAutoplay(autoplay);
 }
 

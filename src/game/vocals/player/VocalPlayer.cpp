@@ -203,7 +203,7 @@ void VocalPlayer::ReturnAtNextPhrase() {
 
 void VocalPlayer::SetAutoplay(bool autoplay) {
   mAutoplay = autoplay;
-  GetUser()->SetAutoplay(autoplay);
+  if (!IsNet()) GetUser()->SetAutoplay(autoplay);
 }
 
 void VocalPlayer::EnableController() {

@@ -1,6 +1,8 @@
+#include "engine/os/input/JoypadMgr.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/ui/UIPanel.h"
 #include "engine/ui/widgets/UILabel.h"
+#include "game/band/characters/PrefabChar.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/users/DuviUser.h"
@@ -34,6 +36,21 @@ TEST_F(LobbyTest, TheFirstUserMakesTheSessionAndLeadsIt) {
 
   Script("{session_mgr set_leader_num 0} {session_mgr set_leader_num 7}");
   EXPECT_THAT(mEvents.Take(), ElementsAre("local_leader_changed_msg 0 -1"));
+}
+
+TEST_F(LobbyTest, AUserInheritsNothingFromWhoeverLeftTheSeatInMidSong) {
+  JoinWith("wii_roguitar");
+  UserAt(1).SetChar(PrefabChar::Get(0), false);
+  UserAt(1).SetAutoplay(true);
+  JoinWith("wii_rodrums");
+  EXPECT_FALSE(UserAt(1).HasChar() || UserAt(1).IsAutoplay());
+}
+
+TEST_F(LobbyTest, ASessionThatEndsFromOutsideLeavesNoPadLocked) {
+  JoinWith("wii_roguitar");
+  ASSERT_TRUE(TheJoypadMgr->IsLocked(0));
+  Script("{session clear} {band disband}");
+  EXPECT_FALSE(TheJoypadMgr->IsLocked(0));
 }
 
 TEST_F(LobbyTest, WhenTheHostLeavesTheLeaderHostsTheOthersAsTheyWere) {
