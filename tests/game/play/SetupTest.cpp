@@ -1,5 +1,6 @@
 #include "engine/os/stream/MemStream.h"
 #include "game/band/characters/PrefabChar.h"
+#include "game/band/characters/TourCharLocal.h"
 #include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
@@ -94,6 +95,19 @@ TEST_F(SetupTest, AUserTravelsWithItsPrefabAndKeepsWhatAPeerGetsWrong) {
   EXPECT_EQ(UserAt(1).GetDifficulty(), kDifficultyHard);
   EXPECT_EQ(UserAt(1).GetTrackType(), kTrackBass);
   EXPECT_FALSE(UserAt(1).HasChar());
+}
+
+TEST_F(SetupTest, ACharacterThatAPlayerMadeTravelsWithItsName) {
+  Form({});
+  const auto own = std::make_shared<TourCharLocal>(DataArray::New().Get());
+  own->SetCharName("Kim");
+  own->SetUnchecked(false, TourSavable::kDirtyName);
+  UserAt(0).SetChar(own.get(), false);
+  MemStream record;
+  UserAt(0).SyncSave(record, DuviUser::kSyncAll);
+  record.Seek(0);
+  UserAt(1).SyncLoad(record, DuviUser::kSyncAll);
+  EXPECT_EQ(UserAt(1).CharacterName(), "Kim");
 }
 
 TEST_F(SetupTest, TheMirrorIsTakenWholeOrNotAtAll) {

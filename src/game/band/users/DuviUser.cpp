@@ -52,6 +52,13 @@ void OnLockPad(const DuviUser& user, bool locked) {
   locked ? LockWiiJoypad(user.GetPadNum()) : UnlockWiiJoypad(user.GetPadNum());
 }
 
+/// The character's name as others may read it.
+String CharNameForOthers(const DuviUser& user) {
+  String name = user.CharacterName();
+  if (user.GetCharLocal() && user.GetCharLocal()->IsNameUnchecked()) CensorString(name);
+  return name;
+}
+
 bool SessionHolds(int userNum) { return TheNetSession && TheNetSession->HasPlayer(userNum); }
 
 }  // namespace
@@ -146,11 +153,7 @@ void DuviUser::SyncSave(BinStream& out, uint32_t mask) const {
   }
   // The whole character includes its name and its record.
   if (mask & kSyncChar) return SaveChar(out);
-  if (mask & kSyncCharName) {
-    String name = CharacterName();
-    if (GetCharLocal() && GetCharLocal()->IsNameUnchecked()) CensorString(name);
-    out << name;
-  }
+  if (mask & kSyncCharName) out << CharNameForOthers(*this);
   if (mask & kSyncWinDiff) out << (mChar ? mChar->TourWinDiff(mControllerType) : kDifficultyEasy);
 }
 
@@ -161,7 +164,7 @@ void DuviUser::SaveChar(BinStream& out) const {
   if (isTourChar) {
     const DataArrayPtr description = DataArray::New();
     mChar->SaveRemote(description);
-    out << description;
+    out << description << CharNameForOthers(*this);
   } else {
     out << mChar->GetCharData()->Sym(0);
   }
@@ -208,8 +211,12 @@ void DuviUser::LoadChar(BinStream& in) {
 void DuviUser::ReadChar(BinStream& in) {
   if (!in.Get<bool>()) return SetChar(PrefabChar::Find(in.Get<Symbol>()), false);
   const auto description = in.Get<DataArrayPtr>();
-  if (description) mChar = TourCharRemote::Create(description);
-  if (mChar) TheProfileMgr->ResyncCharName(GetChar(), false);
+  const std::shared_ptr<TourCharRemote> character =
+      description ? TourCharRemote::Create(description) : nullptr;
+  if (!character) return;
+  if (!in.Eof()) character->SetCharName(in.Get<String>());
+  mChar = character;
+  TheProfileMgr->ResyncCharName(GetChar(), false);
 }
 
 DataNode DuviUser::Handle(DataArray* msg, bool warn) {
