@@ -141,7 +141,6 @@ class VocalPlayer : public Player {
   // Other consoles
   /// Mirrors the singer of another console, or pretends to.
   bool IsRemote() const { return IsNet() || mSpoofed; }
-  void RemoteUpdateCrowd(float raw) override;
 
  protected:
   bool ShouldDrainEnergy() const override;

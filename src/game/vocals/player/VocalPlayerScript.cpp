@@ -120,13 +120,8 @@ void VocalPlayer::RemoteVocalState(float detune, bool singing, float meter) {
   mRemote = {.singing = singing,
              .detune = singing ? std::clamp(detune, -mRules.maxDetune, mRules.maxDetune) : 0,
              .meter = std::clamp(meter, 0.0f, 1.0f)};
-}
-
-void VocalPlayer::RemoteUpdateCrowd(float raw) {
-  Player::RemoteUpdateCrowd(raw);
-  if (IsRemote() && !TheGameMode->Rules().isH2HArrangement) {
-    Audio().SetVocalDuckFader(RemoteVocalVolume());
-  }
+  // A rescue or another attempt moves the crowd without a word of it from there.
+  if (!TheGameMode->Rules().isH2HArrangement) Audio().SetVocalDuckFader(RemoteVocalVolume());
 }
 
 float VocalPlayer::RemoteVocalVolume() const {
