@@ -32,4 +32,10 @@ bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
 
 void PlayerStatsMsg::Dispatch() {
   if (Player* performer = TheGameConfig->GetPlayer(player)) performer->SetStats(stats, score);
+  // They may come only after the game has gone.
+  if (auto* results = ObjectDir::sMainDir->Find<Vtn::Object>("results_panel", false)) {
+    results->Handle(
+        Message("final_figures", player, score, stats.mNotesHitFraction, stats.mLongestStreak),
+        false);
+  }
 }
