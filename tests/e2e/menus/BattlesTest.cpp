@@ -169,6 +169,8 @@ TEST_F(Battles, WhoeverCannotPlayIsToldWhy) {
   Look("battle_conditions");
   Ask({kPadGreen});
   EXPECT_EQ(TakeNotice(), "dazi_refused");
+  Press(Leader(), {kPadUp});
+  Look("battle_stars");
   Press(Leader(), {kPadRed});
   ASSERT_TRUE(RunUntil(HasList));
 

@@ -2,8 +2,10 @@
 
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/stream/MemStream.h"
+#include "engine/system/data/DataFile.h"
 #include "engine/ui/widgets/UILabel.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/songs/SongMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/menus/battles/DaziChallengeLoader.h"
@@ -104,8 +106,10 @@ TEST_F(Battle, ASnapshotServesForAMinuteAndTheTimeRunsOn) {
   Show(1);
   EXPECT_EQ(Text("best_score.lbl"), "Your best: 200");
   EXPECT_TRUE(Panel().CanPlay());
+  EXPECT_EQ(Script("{dazi_panel has_ended}"), 0);
 
   RunSeconds(30);
+  EXPECT_EQ(Script("{dazi_panel has_ended}"), 1);
   EXPECT_EQ(Text("mini_timeout.lbl"), "This battle is over");
   EXPECT_FALSE(Panel().CanPlay());
   EXPECT_EQ(Play(), "This battle is over.");
@@ -125,6 +129,19 @@ TEST_F(Battle, MissingSongsAndUnknownBandsAreTurnedAway) {
   // It has been uploaded since, but has no event into which the rules could go.
   EXPECT_EQ(Play(), "");
   EXPECT_EQ(Script("{{ui current_screen} name}").Str(), "battle_screen");
+}
+
+TEST_F(Battle, ASongWithoutAPartForSomebodyIsRefusedOnThePage) {
+  const DataArrayPtr songs = DataReadString(R"((duet (format 2) (name "Duet") (artist "Two")
+    (master 1) (genre rock) (year_released 2026) (bank "sfx/song_bank.vesk") (anim_tempo 32)
+    (song_scroll_speed 2300) (rank (duvi 1) (drum 1) (vocals 1)) (song (name "songs/duet")
+    (midi_file "songs/duet.mid") (tracks ((drum 0) (vocals 1))) (pans (0 0)) (vols (0 0))
+    (cores (-1 -1)))))");
+  TheSongMgr->AddSongData(songs, ".", kLocationDisc);
+  Open("duel", [](auto&, auto& details) { details.setList = {{"duet", "", ""}}; });
+  Show(1);
+  EXPECT_FALSE(Panel().ConditionsMet());
+  EXPECT_EQ(Panel().FailedConditionsMessage(), "Duet has no part for one of your players.");
 }
 
 TEST_F(Battle, TheLeadersPermissionToPlayIsMirrored) {

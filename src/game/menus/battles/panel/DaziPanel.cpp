@@ -7,10 +7,15 @@
 #include "engine/os/load/FileLoader.h"
 #include "engine/rnd/texture/RndTex.h"
 #include "engine/system/Locale.h"
+#include "engine/system/Timer.h"
 #include "engine/ui/UIComponent.h"
 #include "engine/ui/UIMsgs.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameMode.h"
+#include "game/band/setup/MetaPerformer.h"
+#include "game/band/songs/SongMgr.h"
 #include "game/band/tour/RemoteDuviData.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/online/gateway/OrbhallOpCompleteMsg.h"
 
@@ -41,6 +46,7 @@ DataNode DaziPanel::Handle(DataArray* msg, bool warn) {
       {"invalidate_cache", &Self::InvalidateBattleCache},
       {"try_to_play", &Self::TryToPlay},
       {"can_play", &Self::CanPlay},
+      {"has_ended", [](Self& self) { return SystemMs() >= self.mClosingMs; }},
       {"conditions_met", &Self::ConditionsMet},
       {"failed_conditions_message", &Self::FailedConditionsMessage},
       {"select_friend_result", &Self::SelectFriendResult},
@@ -168,15 +174,27 @@ std::vector<DaziSetListItem> DaziPanel::MissingSongs() const {
   return missing;
 }
 
+const DaziSetListItem* DaziPanel::FindSongWithoutPart() const {
+  const MissingPartType type{TheGameMode->Property("missing_part_type").Int()};
+  const auto found = std::ranges::find_if(mSetList, [type](const DaziSetListItem& item) {
+    return TheSongMgr->HasMissingParts(item.song, type, *MetaPerformer::Current(), *TheDuviUserMgr);
+  });
+  return found == mSetList.end() ? nullptr : &*found;
+}
+
 bool DaziPanel::ConditionsMet() const {
-  return !mRules.FirstFailed(mBand) && MissingSongs().empty();
+  return !mRules.FirstFailed(mBand) && MissingSongs().empty() && !FindSongWithoutPart();
 }
 
 String DaziPanel::FailedConditionsMessage() const {
   if (TheSessionMgr->IsLeaderLocal() && !CanPlay()) return Localize("dazi_ec_unknown");
   if (const DaziEntryCondition* failed = mRules.FirstFailed(mBand)) return failed->DenyString();
   const std::vector<DaziSetListItem> missing = MissingSongs();
-  if (missing.empty()) return Localize("dazi_ec_unknown");
+  if (missing.empty()) {
+    const DaziSetListItem* unfit = FindSongWithoutPart();
+    return unfit ? MakeString(Localize("dazi_missing_part"), unfit->title)
+                 : Localize("dazi_ec_unknown");
+  }
 
   const String& title = missing.front().title;
   const size_t others = missing.size() - 1;

@@ -158,6 +158,8 @@ class DaziPanel : public TabInterfacePanel, public Synchronizable {
   void ShowLoading();
   void ProcessSetList();
   std::vector<DaziSetListItem> MissingSongs() const;
+  /// The first song with no part for somebody who is to play it; null when there is none.
+  const DaziSetListItem* FindSongWithoutPart() const;
   void UpdateDetails();
   void UpdateTimeLeft();
   void UpdateRules();
@@ -189,6 +191,7 @@ class DaziPanel : public TabInterfacePanel, public Synchronizable {
   int64_t mResultsMs = 0;
   bool mShowsTime = false;
   bool mExpired = false;
+  int64_t mClosingMs = 0;  ///< When the battle that was shown last ends.
 
   DaziBattleDetails mDetails;
   DaziBattleResultsList mBandResults;

@@ -79,6 +79,7 @@ void DaziPanel::UpdateDetails() {
   SetText("title.lbl", mDetails.Title());
   SetText("battle_desc.lbl", mDetails.Description());
   mExpired = false;
+  mClosingMs = mDetailsMs + int64_t{mDetails.TimeLeftInSeconds()} * 1000;
   UpdateTimeLeft();
   UpdateRules();
   UpdateSetList();
