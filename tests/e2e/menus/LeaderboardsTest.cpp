@@ -173,6 +173,7 @@ TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {
     SCOPED_TRACE(filter);
     AwaitBoard();
     EXPECT_EQ(CursorRow(), "1 " + band.DuviName() + " " + LocalizeSeparatedInt(band.Fans()));
+    const Leaderboard* board = TheLeaderboards->GetCurrentBoard();
     Press(Leader(), {kPadGreen});
     Settle();
     ASSERT_EQ(Screen(), "band_profile_screen");
@@ -180,6 +181,8 @@ TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {
     Look(MakeString("board_profile_%s", filter));
     Press(Leader(), {kPadRed});
     AwaitBoard();
+    EXPECT_EQ(TheLeaderboards->GetCurrentBoard(), board) << "The place on it is lost";
+    EXPECT_THAT(CursorRow(), testing::HasSubstr(band.DuviName()));
     Press(Leader(), {kPadYellow});
   }
 }

@@ -322,7 +322,7 @@ void Profile::SetDaziNewsCreds(const VtGuid& band, const DateTime& time, std::st
   DaziNewsCreds& creds =
       slot < 0 ? *std::min_element(mNews.begin(), mNews.end(), older) : mNews[slot];
   creds = {band, time, String(cookies)};
-  mChanged |= slot < 0;
+  mChanged = true;
 }
 
 void Profile::SetDaziNewsCredsCookiesOnly(const VtGuid& band, std::string_view cookies) {

@@ -67,6 +67,7 @@ DataNode LeaderboardsMgr::Handle(DataArray* msg, bool warn) {
       {"clear_type", [](Self& self) { self.mAllBoard.reset(); }},
       {PlatformMgrOpCompleteMsg::kType, &Self::OnFriendsAnswered},
 
+      {"show_data", &Self::ShowCurrentBoard},
       {"get_filter", &Self::mFilter},
       {"rotate_filter", &Self::RotateFilter},
       {"get_provider", &Self::GetCurrentBoard},
