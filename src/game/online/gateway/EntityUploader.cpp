@@ -17,6 +17,8 @@ constexpr int kAccepted = 0;
 constexpr int kFailed = OrbhallOpCompleteMsg::kNotLoggedIn;
 constexpr int kBasicChecks = OrbhallGateway::kBasicChecks;
 constexpr int kAllChecks = OrbhallGateway::kAllChecks;
+/// Leaves the gateway's other callers some of its requests.
+constexpr int kMostUnderWay = 10;
 
 OrbhallOpCompleteMsg Verdict(int code) { return {code != kFailed, code, DataArray::Of({})}; }
 
@@ -53,6 +55,7 @@ DataNode EntityUploader::Handle(DataArray* msg, bool warn) {
 }
 
 void EntityUploader::Poll() {
+  SendMore();
   if (IsBusy() && SystemMs() - mSentMs >= kTimeoutMs) Finish(Verdict(kFailed));
 }
 
@@ -65,14 +68,27 @@ bool EntityUploader::Run(Vtn::Object* requester, int flags, bool wholeProfile, P
     return false;
   }
   mRequester = requester;
+  mFlags = flags;
   mWholeProfile = wholeProfile;
-  mSentMs = SystemMs();
   plan();
-  // A copy, because refusals can end the job before the loop ends.
-  const std::vector<Operation> operations = mOperations;
-  for (const Operation& operation : operations) Send(operation, flags);
-  if (operations.empty()) Finish(Verdict(kAccepted));
+  if (IsBusy()) {
+    SendMore();
+  } else {
+    Finish(Verdict(kAccepted));
+  }
   return true;
+}
+
+/// A refusal answers at once, and may end the job.
+void EntityUploader::SendMore() {
+  const auto isUnderWay = [](const Operation& each) { return each.sent && !each.code; };
+  while (std::ranges::count_if(mOperations, isUnderWay) < kMostUnderWay) {
+    const auto next = std::ranges::find(mOperations, false, &Operation::sent);
+    if (next == mOperations.end()) return;
+    next->sent = true;
+    mSentMs = SystemMs();
+    Send(Operation(*next));
+  }
 }
 
 bool EntityUploader::VerifyCharName(std::string_view name, Vtn::Object* savable,
@@ -123,21 +139,21 @@ void EntityUploader::AddIfDue(TourDuviLocal* band) {
   band->UploadAttempted();
 }
 
-void EntityUploader::Send(const Operation& operation, int flags) {
-  const auto& [id, kind, text, subject, code] = operation;
+void EntityUploader::Send(const Operation& operation) {
+  const auto& [id, kind, text, subject, sent, code] = operation;
   switch (kind) {
     case Kind::kCharName:
-      return Orbhall->VerifyCharName(text, this, id, flags);
+      return Orbhall->VerifyCharName(text, this, id, mFlags);
     case Kind::kDuviName:
-      return Orbhall->VerifyDuviName(text, this, id, flags);
+      return Orbhall->VerifyDuviName(text, this, id, mFlags);
     case Kind::kDuviMotto:
-      return Orbhall->VerifyDuviMotto(text, this, id, flags);
+      return Orbhall->VerifyDuviMotto(text, this, id, mFlags);
     case Kind::kChar:
-      return Orbhall->UpdateChar(dynamic_cast<TourCharLocal*>(subject.Get()), this, id, flags);
+      return Orbhall->UpdateChar(dynamic_cast<TourCharLocal*>(subject.Get()), this, id, mFlags);
     case Kind::kCharSecData:
       return Orbhall->UpdateCharSecData(dynamic_cast<TourCharLocal*>(subject.Get()), this, id);
     case Kind::kDuvi:
-      return Orbhall->UpdateDuvi(dynamic_cast<TourDuvi*>(subject.Get()), this, id, flags);
+      return Orbhall->UpdateDuvi(dynamic_cast<TourDuvi*>(subject.Get()), this, id, mFlags);
   }
 }
 

@@ -46,6 +46,7 @@ class EntityUploader : public Vtn::Object {
     Kind kind = Kind::kCharName;
     String text;
     ObjPtr<Vtn::Object> subject;
+    bool sent = false;
     std::optional<int> code;  ///< Once it is answered.
   };
 
@@ -56,7 +57,8 @@ class EntityUploader : public Vtn::Object {
   void Add(Kind kind, std::string_view text, Vtn::Object* subject);
   void AddIfDue(TourCharLocal* character);
   void AddIfDue(TourDuviLocal* band);
-  void Send(const Operation& operation, int flags);
+  void SendMore();
+  void Send(const Operation& operation);
 
   void OnAnswer(const OrbhallOpCompleteMsg& answer);
   static void UpdateFlags(const Operation& operation);
@@ -64,9 +66,10 @@ class EntityUploader : public Vtn::Object {
   void Finish(const OrbhallOpCompleteMsg& outcome);
 
   std::vector<Operation> mOperations;  ///< Empty between jobs.
+  int mFlags = 0;
   bool mWholeProfile = false;
   ObjPtr<Vtn::Object> mRequester{this};
-  int64_t mSentMs = 0;
+  int64_t mSentMs = 0;  ///< The last of them.
   int mLastID = 1;
 };
 

@@ -40,6 +40,15 @@ TEST_F(Uploader, AProfileGoesUpAndWhatWasRejectedIsNamed) {
   EXPECT_FALSE(character->IsUploadSecNeeded());
 }
 
+TEST_F(Uploader, ALargeProfileGoesUpWhole) {
+  std::vector<TourDuviLocal*> bands;
+  for (int i = 0; i < 25; ++i) bands.push_back(&NewBand(MakeString("Band %d", i)));
+  LogIn();
+  TheEntityUploader->UpdateFromProfile(&Owner(), &mRequester);
+  EXPECT_EQ(AwaitAnswer(), "1 0");
+  for (const TourDuviLocal* band : bands) EXPECT_FALSE(band->IsDirtyUpload()) << band->DuviName();
+}
+
 TEST_F(Uploader, AnUploadThatFailsOrTimesOutStaysDue) {
   TourDuviLocal* bands[] = {&NewBand("Offline"), &NewBand("Failed"), &NewBand("Late")};
   TheEntityUploader->UpdateDuvi(bands[0], &mRequester);
