@@ -9,6 +9,15 @@
 
 namespace Dideze {
 
+namespace {
+
+std::string_view SecretOf(const String& name) {
+  const std::string_view text = name.Str();
+  return text.substr(std::min(text.find(';'), text.size()));
+}
+
+}  // namespace
+
 Key RandomKey() {
   Key key;
   platform::FillSecureRandom(key.PrepareContent(Ticket::kSessionKeyLength));
@@ -23,9 +32,28 @@ Accounts::Accounts(const String& guestPassword) {
 }
 
 const Accounts::Account* Accounts::Create(const String& name, const Key& initialKey) {
+  if (mIDs.contains(name)) return nullptr;
+  if (Account* known = FindBySecret(name, initialKey)) {
+    mIDs.erase(known->name);
+    mIDs[name] = known->id;
+    known->name = name;
+    return known;
+  }
   const uint32_t id = mAccounts.rbegin()->first + 1;
-  if (!mIDs.emplace(name, id).second) return nullptr;
+  mIDs[name] = id;
   return &(mAccounts[id] = {id, name, MD5KeyDerivation().FinalizeKey(id, initialKey)});
+}
+
+Accounts::Account* Accounts::FindBySecret(const String& name, const Key& initialKey) {
+  const std::string_view secret = SecretOf(name);
+  if (secret.empty()) return nullptr;
+  for (auto& [id, account] : mAccounts) {
+    if (IsPlayer(id) && SecretOf(account.name) == secret &&
+        account.key == MD5KeyDerivation().FinalizeKey(id, initialKey)) {
+      return &account;
+    }
+  }
+  return nullptr;
 }
 
 const Accounts::Account* Accounts::Find(uint32_t id) const {
@@ -36,14 +64,6 @@ const Accounts::Account* Accounts::Find(uint32_t id) const {
 const Accounts::Account* Accounts::FindByName(const String& name) const {
   const auto found = mIDs.find(name);
   return found != mIDs.end() ? Find(found->second) : nullptr;
-}
-
-bool Accounts::AreSamePlayer(uint32_t first, uint32_t second) const {
-  const auto secretOf = [this](uint32_t id) {
-    const std::string name = IsPlayer(id) ? Find(id)->name.Str() : "";
-    return name.substr(std::min(name.find(';'), name.size()));
-  };
-  return first == second || (!secretOf(first).empty() && secretOf(first) == secretOf(second));
 }
 
 }  // namespace Dideze

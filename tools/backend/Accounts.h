@@ -22,16 +22,17 @@ class Accounts {
   explicit Accounts(const String& guestPassword);
 
   /// `initialKey` is what a station derives from the password. Null when the name is taken.
+  /// A player who takes another name keeps their account: their names end in the same secret.
   const Account* Create(const String& name, const Key& initialKey);
 
   /// Null when there is none. The back end itself has no name.
   const Account* Find(uint32_t id) const;
   const Account* FindByName(const String& name) const;
   bool IsPlayer(uint32_t id) const { return id > kGuestID && Find(id); }
-  /// A player who takes another name gets another account, whose name ends in the same secret.
-  bool AreSamePlayer(uint32_t first, uint32_t second) const;
 
  private:
+  Account* FindBySecret(const String& name, const Key& initialKey);
+
   std::map<uint32_t, Account> mAccounts;
   std::map<String, uint32_t> mIDs;
 };

@@ -56,8 +56,7 @@ const QKCharacter* EntitiesService::FindCharacter(const QKGuid& guid) const {
 }
 
 bool EntitiesService::Claim(const QKGuid& guid, uint32_t player) {
-  const uint32_t owner = mOwners.try_emplace(guid, player).first->second;
-  return Server().GetAccounts().AreSamePlayer(owner, player);
+  return mOwners.try_emplace(guid, player).first->second == player;
 }
 
 void EntitiesService::AddHouseBand(const QKGuid& guid, const QKDuvi& band) {

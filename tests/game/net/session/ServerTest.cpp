@@ -64,13 +64,12 @@ TEST_F(ServerTest, MakesAnAccountForTheNameAndTheMachineAndFindsItAgain) {
   mServer.SetUsername("Bob");
   Script("{server logout}");
   LogIn();
-  EXPECT_EQ(mServer.GetPlayerID(0), id + 1);
+  EXPECT_EQ(mServer.GetPlayerID(0), id) << "The account goes by the new name";
   EXPECT_EQ(ThePlatformMgr->GetNameForLocalLB(0), "Bob");
-
-  const Dideze::Accounts& accounts = backEnd->GetAccounts();
-  EXPECT_TRUE(accounts.AreSamePlayer(id, id + 1));
-  EXPECT_FALSE(accounts.AreSamePlayer(id, backEnd->GetAccounts().Create("Ann;7", {})->id));
-  EXPECT_FALSE(accounts.AreSamePlayer(0, Dideze::Accounts::kGuestID));
+  EXPECT_EQ(backEnd->GetAccounts().FindByName("Ann;" + number.substr(0, number.size() - 1)),
+            nullptr);
+  const Dideze::String stolen("Cat;" + number.substr(0, number.size() - 1));
+  EXPECT_NE(backEnd->GetAccounts().Create(stolen, Dideze::RandomKey())->id, id);
 }
 
 TEST_F(ServerTest, ALogoutDuringTheLookUpOrTheLoginIsHonoured) {
