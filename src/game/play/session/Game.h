@@ -126,7 +126,7 @@ class Game : public Vtn::Object, public SongInPlay {
 
  private:
   enum LoadState : int { kLoadingChart, kLoadingAudio, kLoaded };
-  enum Wait : int { kWaitNone, kWaitStart, kWaitJump, kWaitRestart };
+  enum Wait : int { kWaitNone, kWaitStart, kWaitJump, kWaitRestart, kWaitCatchUp };
 
   /// A place in the song that scripts scrub to, and that play goes on from.
   struct Shuttle {
@@ -149,6 +149,9 @@ class Game : public Vtn::Object, public SongInPlay {
   /// Returns whether the frame may go on.
   bool HandleWait();
   void FinishWait(Wait wait);
+  void KeepUp();
+  /// Where the song is on the machines that play it together.
+  float GetSharedMs() const;
   void PostWaitStart();
   void PostWaitJump();
   void PostWaitRestart();
@@ -183,6 +186,7 @@ class Game : public Vtn::Object, public SongInPlay {
   Timer mRealtimeTimer;
   float mStartMs = 0;
   float mJumpMs = 0;
+  int64_t mBeganMs = 0;  ///< When the song was at 0, by SystemMs.
   float mMusicSpeed = 1;
   Shuttle mShuttle;
 

@@ -9,16 +9,28 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/wii/WiiRnd.h"
 #include "engine/synth/Synth.h"
+#include "engine/system/Timer.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/setup/MetaPerformer.h"
 #include "game/hud/SongClock.h"
+#include "game/net/session/NetSession.h"
 #include "game/play/ensemble/Duvi.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
+#include "game/play/song/SongDB.h"
+
+namespace {
+
+// A machine that falls further behind the others of its session is taken to where they are.
+constexpr float kMaxLagMs = 1000;
+constexpr float kRefillMs = 500;
+
+}  // namespace
 
 void Game::Poll() {
+  KeepUp();
   if (!HandleWait()) return;
   // The clock that somebody runs on over a paused song is for the stage.
   if (mPaused && !TheGamePanel->DrivesClock()) return;
@@ -36,6 +48,19 @@ void Game::Poll() {
   if (!rules.maxDelta) mTieWindow = 0;
   if (IsTugOfWar()) mTugOfWar.Settle({mBands[0]->MainPerformer(), mBands[1]->MainPerformer()});
 }
+
+// The song goes on elsewhere while this machine stands still. What it misses counts as missed.
+void Game::KeepUp() {
+  if (TheNetSession->IsLocal() || mWait != kWaitNone || mPaused || mRealtime) return;
+  if (GetAudio()->IsFinished() || TheGamePanel->IsGameOver()) return;
+  const float ms = GetSharedMs() + kRefillMs;
+  if (ms - GetSongMs() < kMaxLagMs + kRefillMs || ms > mSongDB->GetSongDurationMs()) return;
+  GetAudio()->Jump(ms);
+  mJumpMs = ms;
+  mWait = kWaitCatchUp;
+}
+
+float Game::GetSharedMs() const { return static_cast<float>(SystemMs() - mBeganMs); }
 
 float Game::AdvanceClock() {
   const float songMs = mRealtime ? mRealtimeBaseMs + mRealtimeTimer.Ms() : GetSongMs();
@@ -170,6 +195,7 @@ bool Game::HandleWait() {
     TheSynth->Poll();
     return false;
   }
+  if (mWait == kWaitCatchUp && GetSharedMs() < mJumpMs) return false;
   // Finishing one wait may begin another.
   FinishWait(std::exchange(mWait, kWaitNone));
   return mWait == kWaitNone;
@@ -185,6 +211,9 @@ void Game::FinishWait(Wait wait) {
       return PostWaitJump();
     case kWaitRestart:
       return PostWaitRestart();
+    case kWaitCatchUp:
+      TheGamePanel->ResetJitter();
+      return GetAudio()->Play();
   }
 }
 
@@ -196,6 +225,7 @@ void Game::PostWaitStart() {
   }
   mPaused = false;
   SetRealtime(false);
+  mBeganMs = SystemMs() - TruncateToInt(GetSongMs());
 }
 
 void Game::PostWaitJump() {
