@@ -4,13 +4,17 @@
 #include <poll.h>
 
 #include "e2e/menus/MenuTest.h"
+#include "engine/synth/SynthWii.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/play/player/Player.h"
+#include "game/play/session/PlayMessages.h"
 #include "middleware/support/StationProcess.h"
+#include "platform/audio/Mixer.h"
+#include "platform/machine/Clock.h"
 #include "support/backend/BackEndProcess.h"
 #include "support/backend/OwnPorts.h"
 
@@ -265,6 +269,14 @@ TEST_F(OnlinePlay, FourMachinesMeetAndPlayASongToTheSameScores) {
   Step(2 * App::kFramesPerSecond);
   Shoot(kAnn, "results");
   EXPECT_EQ(Text("card1/part.lbl"), "Bass");
+
+  // From a machine on a slow link.
+  Stats late;
+  late.mNotesHitFraction = 0.42f;
+  PlayerStatsMsg(Script("{{user_mgr get_user_from_slot 1} get_player_num}").Int(), late, 9)
+      .Dispatch();
+  Step(2 * App::kFramesPerSecond);
+  EXPECT_EQ(Text("card1/percent.lbl"), "42%");
   Press(kBob, {kPadGreen});
   AwaitScreen("song_select_screen", Alive());
 }
@@ -417,6 +429,9 @@ TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoic
   Press(kAnn, {kPadGreen});
   AwaitScreen("main_screen", {kAnn});
   Await("{session is_local}", {kBob});
+  Run(kBob, "{band go_home}");
+  AwaitScreen("main_screen", {kBob});
+  EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
 }
 
 TEST_F(OnlinePlay, ABandThatFailsTriesAgainTogether) {
@@ -492,6 +507,143 @@ TEST_F(OnlinePlay, AFriendsInvitationLeadsIntoTheirLobby) {
   Await("{== {gamecfg get_num_participants} 2}", Alive());
 }
 
+TEST_F(OnlinePlay, AHostedLobbyTakesPlayersInWheneverThereIsAPlace) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Choose(kBob, {"main_online", "online_host_band"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen, kPadRed, kPadDown, kPadGreen});
+  Choose(kAnn, {"main_online", "online_join_band"});
+  AwaitScreen("matchmaking_screen", {kAnn});
+  Press(kAnn, {kPadGreen});
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", {kAnn, kBob});
+  Press(kBob, {kPadRed});
+  AwaitScreen("matchmaking_screen", {kAnn, kBob});
+  Choose(kCat, {"main_online", "online_join_band"});
+  AwaitScreen("matchmaking_screen", Alive());
+
+  // Unless its leader stops looking.
+  Run(kCat, "{band go_home}");
+  Await("{== {session num_players} 2}", {kBob});
+  EXPECT_EQ(Run(kBob, "{matchmaker is_finding}"), "1");
+  Press(kBob, {kPadYellow});
+  Step(App::kFramesPerSecond);
+  EXPECT_EQ(Run(kBob, "{matchmaker is_finding}"), "0");
+}
+
+TEST_F(OnlinePlay, ARivalComesAndGoesWhileTheHostInvitesAFriend) {
+  Gather({kTrackDrum, kTrackDrum});
+  Choose(kBob, {"main_online", "online_host_duel"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen, kPadBlue});
+  AwaitScreen("friends_screen", {kBob});
+  Choose(kAnn, {"main_online"});
+  for (int time = 0; time < 2; ++time) {
+    Choose(kAnn, {"online_join_duel"});
+    AwaitScreen("matchmaking_screen", {kAnn});
+    Press(kAnn, {kPadGreen});
+    if (time == 1) break;
+    Run(kAnn, "{band go_home}");
+    AwaitScreen("main_screen", {kAnn});
+    Await("{session is_local}", {kBob});
+    EXPECT_EQ(Run(kBob, "{duvi_ui current_event}"), "");
+    AwaitScreen("friends_screen", {kBob});
+  }
+  Press(kBob, {kPadRed});
+  Await("{matchmaking_screen all_ready}", Alive());
+}
+
+TEST_F(OnlinePlay, ASecondPlayerAtEachMachineJoins) {
+  Gather({kTrackBass, kTrackGuitar});
+  Meet();
+  const auto joinSecond = [&](Who who, TrackType part) {
+    On(who, [this, part] { Arrive(part); });
+    for (int press = 0; press < 2; ++press) {
+      Await("{! {session is_busy}}", {who});
+      On(who, [this] {
+        mPlayers.back().Pad().Release(kPadGreen);
+        mPlayers.back().Pad().Tap(kPadGreen);
+      });
+      Step(App::kFramesPerSecond / 2);
+    }
+  };
+  joinSecond(kBob, kTrackDrum);
+  Shoot(kAnn, "second_player");
+  joinSecond(kAnn, kTrackVocals);
+  Await("{&& {== {gamecfg get_num_participants} 4} {matchmaking_screen all_ready}}", Alive());
+}
+
+TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Choose(kBob, {"main_online", "online_host_band"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen});
+  Choose(kAnn, {"main_online"});
+  const auto join = [&] {
+    Choose(kAnn, {"online_join_band"});
+    for (int left = 2000; left > 0 && Run(kAnn, "{session state}") != "1"; --left) Step(1);
+  };
+  join();
+  int framesToJoin = 0;
+  for (; Run(kAnn, "{session state}") == "1"; ++framesToJoin) Step(1);
+  for (int early = 1; early <= 5; ++early) {
+    Run(kAnn, "{band go_home}");
+    AwaitScreen("main_screen", {kAnn});
+    join();
+    Step(std::max(framesToJoin - early, 0));
+    On(kAnn, [this] {
+      Leader().Release(kPadRed);
+      Leader().Tap(kPadRed);
+    });
+    AwaitScreen("main_screen", {kAnn});
+    Await("{session is_local}", {kBob});
+  }
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", {kBob});
+}
+
+TEST_F(OnlinePlay, NoNoteAnswersADialogOverTheSong) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  StartSong();
+  const auto tap = [&](JoypadButton button) {
+    On(kAnn, [this, button] { mPlayers.back().Pad().Tap(button); });
+    Step(2);
+    On(kAnn, [this, button] { mPlayers.back().Pad().Release(button); });
+    Step(2);
+    return Run(kAnn, "{duvi_ui current_event}");
+  };
+  EXPECT_EQ(tap(kPadStart), "remote_exit");
+  Shoot(kAnn, "leave_song");
+  On(kAnn, [this] { Arrive(kTrackGuitar); });
+  EXPECT_EQ(tap(kPadGreen), "remote_exit") << "Somebody else's";
+  EXPECT_EQ(tap(kPadRed), "remote_exit") << "Somebody else's";
+  EXPECT_EQ(tap(kPadStart), "");
+  On(kAnn, [this] { mPlayers.clear(); });
+  Step(2);
+  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "");
+  Shoot(kAnn, "pad_lost");
+  On(kAnn, [this] { Arrive(kTrackDrum); });
+  ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, AMachineThatStoodStillGoesOnWhereTheOthersAre) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  StartSong(kLongestSongSeconds);
+  Step(5 * App::kFramesPerSecond);
+  const auto songMs = [&] { return std::stof(Run(kAnn, "{beatmatch get_song_ms}")); };
+  const float beforeMs = songMs();
+  // Meanwhile the sound card asked for nothing.
+  platform::Mixer& mixer = TheWiiSynth->GetMixer();
+  mixer.SetPump({.pace = 0.001});
+  Step(1);
+  mixer.SetPump({});
+  platform::Clock::Step(5 * platform::Clock::kNanosPerSecond / 2);
+  Step(2 * App::kFramesPerSecond);
+  EXPECT_NEAR(songMs(), beforeMs + 2500 + 2017, 50);
+}
+
 enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };
 
 class OnlineLoss : public OnlinePlay, public testing::WithParamInterface<Moment> {
@@ -519,6 +671,7 @@ TEST_P(OnlineLoss, OfAClientLeavesTheOthersPlaying) {
 
 TEST_P(OnlineLoss, OfTheHostLeavesTheOthersPlayingAndOpenToNewcomers) {
   PlayUpToTheMoment();
+  Run(kAnn, "{duvi_ui trigger_event mic_lost}");
   Kill(kBob);
   Await("{== {session num_players} 2}", Alive());
   if (GetParam() == kInTheLobby) StartSong();
