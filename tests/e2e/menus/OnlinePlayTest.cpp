@@ -685,7 +685,7 @@ TEST_P(OnlineLoss, OfTheHostLeavesTheOthersPlayingAndOpenToNewcomers) {
   Run(other, "{band go_home}");
   Await("{session is_local}", {leader});
   Run(leader, "{matchmaker find_players}");
-  Choose(other, {"main_online", "online_join_band"});
+  Choose(other, {"online_join_band"});
   AwaitScreen("matchmaking_screen", {other});
   Await("{== {session num_players} 2}", Alive());
 }

@@ -45,6 +45,13 @@ Panel* FindOverlay(std::string_view name) {
 
 bool IsUpOrExiting(UIPanel* panel) { return panel && (panel->IsUp() || panel->Exiting()); }
 
+/// On the screens between the choice of songs and what follows the results.
+bool IsSetUnderWay() {
+  const UIScreen* screen = TheUI->InTransition() ? TheUI->TransitionScreen() : nullptr;
+  if (!screen) screen = TheUI->CurrentScreen();
+  return screen && screen->FindProperty("sees_set_out").value_or(0).Bool();
+}
+
 /// How long the others may take to fall silent for a machine that has lost the session.
 constexpr int64_t kSettlingMs = 30'000;
 
@@ -200,14 +207,13 @@ void DuviUI::TriggerEvent(Symbol eventName, DataArray* initMsg) {
 }
 
 bool DuviUI::Postpone(Symbol eventName, DataArray* initMsg) {
-  const UIScreen* screen = TheUI->InTransition() ? TheUI->TransitionScreen() : nullptr;
-  if (!screen) screen = TheUI->CurrentScreen();
-  if (!screen || !screen->FindProperty("sees_set_out").value_or(0).Bool()) return false;
+  if (!IsSetUnderWay()) return false;
   if (!mPostponedEvent) mPostponedEvent = {eventName, initMsg};
   return true;
 }
 
 void DuviUI::TriggerPostponedEvent() {
+  if (IsSetUnderWay()) return;
   const auto event = std::exchange(mPostponedEvent, std::nullopt);
   if (!event || TheNetSession->Disabled()) return;
   if (event->name == "lost_connection" && TheNet->IsServerConnected()) return;
