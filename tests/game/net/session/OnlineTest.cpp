@@ -12,6 +12,7 @@
 #include "game/net/support/PlainGame.h"
 #include "middleware/support/StationProcess.h"
 #include "middleware/voice/VoiceChannel.h"
+#include "platform/machine/Storage.h"
 #include "support/backend/OwnPorts.h"
 
 using Dideze::StationProcess;
@@ -27,6 +28,8 @@ std::optional<PlainGame> sGame;
 std::vector<Friend> sFriends;
 
 void LogIn(const char* name, uint16_t port) {
+  // Whoever shares a folder is the same player, who has taken another name.
+  platform::SetUserFolder(platform::UserFolder() + '/' + name);
   sGame->localNetwork = false;
   Server& server = *TheNet->GetServer();
   server.SetAddress("127.0.0.1:" + std::to_string(port));
