@@ -124,6 +124,19 @@ class OnlinePlay : public MenuTest {
     return *std::ranges::find_if(alive, leads);
   }
 
+  /// Brings another controller to that machine's lobby.
+  void JoinAsSecond(Who who, TrackType part) {
+    On(who, [this, part] { Arrive(part); });
+    for (int press = 0; press < 2; ++press) {
+      Await("{! {session is_busy}}", {who});
+      On(who, [this] {
+        mPlayers.back().Pad().Release(kPadGreen);
+        mPlayers.back().Pad().Tap(kPadGreen);
+      });
+      Step(App::kFramesPerSecond / 2);
+    }
+  }
+
   std::vector<Who> Alive() const {
     std::vector<Who> alive{kAnn};
     for (int i = 0; i < std::ssize(mOthers); ++i) {
@@ -556,21 +569,45 @@ TEST_F(OnlinePlay, ARivalComesAndGoesWhileTheHostInvitesAFriend) {
 TEST_F(OnlinePlay, ASecondPlayerAtEachMachineJoins) {
   Gather({kTrackBass, kTrackGuitar});
   Meet();
-  const auto joinSecond = [&](Who who, TrackType part) {
-    On(who, [this, part] { Arrive(part); });
-    for (int press = 0; press < 2; ++press) {
-      Await("{! {session is_busy}}", {who});
-      On(who, [this] {
-        mPlayers.back().Pad().Release(kPadGreen);
-        mPlayers.back().Pad().Tap(kPadGreen);
-      });
-      Step(App::kFramesPerSecond / 2);
-    }
-  };
-  joinSecond(kBob, kTrackDrum);
+  JoinAsSecond(kBob, kTrackDrum);
   Shoot(kAnn, "second_player");
-  joinSecond(kAnn, kTrackVocals);
+  JoinAsSecond(kAnn, kTrackVocals);
   Await("{&& {== {gamecfg get_num_participants} 4} {matchmaking_screen all_ready}}", Alive());
+}
+
+TEST_F(OnlinePlay, AHostIsAskedBeforeTheOthersHaveToLeave) {
+  Gather({kTrackGuitar});
+  Choose(kAnn, {"main_online", "online_host_band"});
+  Await("{== {session num_players} 1}", {kAnn});
+  Press(kAnn, {kPadGreen});
+  JoinAsSecond(kAnn, kTrackDrum);
+  Press(kAnn, {kPadRed, kPadRed});
+  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "remote_exit");
+  EXPECT_EQ(Run(kAnn, "{session num_players}"), "2");
+}
+
+TEST_F(OnlinePlay, AFollowerWhoStaysSeesWhomItWaitsFor) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Press(kAnn, {kPadRed});
+  Press(kBob, {kPadRed});
+  AwaitScreen("matchmaking_screen", Alive());
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Shoot(kAnn, "remote_exit");
+  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "remote_exit");
+  Press(kAnn, {kPadRed});
+  Step(App::kFramesPerSecond / 2);
+  Shoot(kAnn, "stays");
+  EXPECT_EQ(Run(kAnn, "{with helpbar {&& {cancel.grp showing} {waiting.grp showing}}}"), "1");
+
+  // Another notice does not hide the end.
+  Run(kAnn, "{duvi_ui trigger_event mic_lost}");
+  Run(kBob, "{band go_home}");
+  Await("{== {duvi_ui current_event} disband}", {kAnn});
+  AwaitScreen("main_screen", {kAnn});
 }
 
 TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
@@ -671,7 +708,6 @@ TEST_P(OnlineLoss, OfAClientLeavesTheOthersPlaying) {
 
 TEST_P(OnlineLoss, OfTheHostLeavesTheOthersPlayingAndOpenToNewcomers) {
   PlayUpToTheMoment();
-  Run(kAnn, "{duvi_ui trigger_event mic_lost}");
   Kill(kBob);
   Await("{== {session num_players} 2}", Alive());
   if (GetParam() == kInTheLobby) StartSong();
