@@ -1,5 +1,11 @@
 #include "e2e/menus/MenuTest.h"
+#include "engine/ui/UIManager.h"
+#include "engine/ui/UIPanel.h"
+#include "engine/ui/list/ListElement.h"
+#include "engine/ui/list/UIList.h"
+#include "engine/ui/widgets/UILabel.h"
 #include "game/band/profile/GameplayOptions.h"
+#include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
 #include "platform/input/VirtualDevice.h"
@@ -342,6 +348,22 @@ TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   Look("song_failed");
   Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
   AcceptSetup();
+}
+
+TEST_F(Menus, ACoverIsListedUnderWhoMadeItFamous) {
+  Start();
+  Arrive(kTrackGuitar);
+  GoToSongList();
+  TheSongMgr->Data("papersatellites")->FindArray("master")->Node(1) = 0;
+  Press(Leader(), {kPadYellow, kPadYellow});
+  Look("song_select_cover");
+  const auto* list = TheUI->FocusPanel()->FindInScene<UIList>("songs.lst");
+  String headings;
+  for (int slot = 0; slot < list->GetListDisplay().NumDisplay(); ++slot) {
+    const ListElement& row = *list->GetListDisplay().Element(slot);
+    headings += dynamic_cast<const UILabel&>(*row.SlotObject("famousby_group")).Text();
+  }
+  EXPECT_EQ(headings, TheSongMgr->Data("papersatellites")->Find<String>("artist"));
 }
 
 TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {

@@ -97,7 +97,7 @@ DataNode InputMgr::OnButtonDown(const ButtonDownMsg& msg) {
     return 0;
   }
   const bool isBare = msg.UserNum() == kNoUser && !mInvalidMessageSink;
-  if (isBare && !IsLimited() && !HasEvent() && !IsJukebox()) return OnBarePadDown(msg);
+  if (isBare && !IsLimited() && !HasEvent()) return OnBarePadDown(msg);
   if (!AllowInput(msg.UserNum())) return IsAllowedNonLeaderOption(msg) ? DataNode::Unhandled() : 0;
   if (msg.UserNum() == kNoUser && mInvalidMessageSink && !HasEvent()) {
     return mInvalidMessageSink->Handle(msg, false);
