@@ -286,10 +286,11 @@ TEST_F(OnlinePlay, FourMachinesMeetAndPlayASongToTheSameScores) {
   // From a machine on a slow link.
   Stats late;
   late.mNotesHitFraction = 0.42f;
-  PlayerStatsMsg(Script("{{user_mgr get_user_from_slot 1} get_player_num}").Int(), late, 9)
-      .Dispatch();
+  const int bob =
+      Script("{{find_value {elem {results_panel get players} 0} user} get_player_num}").Int();
+  PlayerStatsMsg(bob, late, 9).Dispatch();
   Step(2 * App::kFramesPerSecond);
-  EXPECT_EQ(Text("card1/percent.lbl"), "42%");
+  EXPECT_EQ(Text("card0/percent.lbl"), "42%");
   Press(kBob, {kPadGreen});
   AwaitScreen("song_select_screen", Alive());
 }

@@ -99,7 +99,7 @@ TEST_F(SetupTest, AUserTravelsWithItsPrefabAndKeepsWhatAPeerGetsWrong) {
 
 TEST_F(SetupTest, ACharacterThatAPlayerMadeTravelsWithItsName) {
   Form({});
-  const auto own = std::make_shared<TourCharLocal>(DataArray::New().Get());
+  const auto own = std::make_shared<TourCharLocal>(PrefabChar::Get(0)->GetCharData());
   own->SetCharName("Kim");
   own->SetUnchecked(false, TourSavable::kDirtyName);
   UserAt(0).SetChar(own.get(), false);
