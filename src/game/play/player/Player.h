@@ -237,6 +237,7 @@ class Player : public Performer, public MsgSource {
   /// Changes the energy and its display, and tells nobody else.
   void SetEnergyAutomatically(float energy);
   void UpdateEnergy(const SongPos& pos);
+  void SendEnergy();
   void OnRemoteDeploy(int saved);
   /// On having saved that many, or else on the multiplier.
   void SpendDeployment(int saved);
@@ -274,6 +275,7 @@ class Player : public Performer, public MsgSource {
   bool mPhraseBonus = true;
   int mPendingSaves = 0;  ///< Saves of the last deployment that may yet prove unneeded.
   float mLastEnergySendMs = 0;
+  bool mEnergyUnsent = false;
   bool mPermanentOverdrive = false;
 };
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// How often a draining meter is sent to the other consoles.
+/// How often a meter that fills or drains is sent to the other consoles.
 constexpr float kEnergySendIntervalMs = 100;
 
 float BeatAt(const SongPos& pos) { return TickToBeat(TruncateToInt(pos.totalTick)); }
@@ -40,13 +40,17 @@ void Player::SubtractEnergy(float amount) { SetEnergy(std::max(mEnergy - amount,
 void Player::SetEnergy(float energy) {
   if (mIsNet || !TheGameMode->Rules().enableStarPower) return;
   if (MetaPerformer::Current()->GetNoOverdrive()) return;
-  const bool rose = energy > mEnergy;
+  const bool couldDeploy = CanDeployStarPower();
   SetEnergyAutomatically(energy);
-  if (rose || energy == 0 || PollMs() - mLastEnergySendMs >= kEnergySendIntervalMs) {
-    HandleType(Message("send_update_energy"));
-    mLastEnergySendMs = PollMs();
-  }
+  mEnergyUnsent = true;
+  if (energy == 0 || CanDeployStarPower() != couldDeploy) SendEnergy();
   TellTutorial(Message("set_energy", energy));
+}
+
+void Player::SendEnergy() {
+  HandleType(Message("send_update_energy"));
+  mEnergyUnsent = false;
+  mLastEnergySendMs = PollMs();
 }
 
 void Player::SetEnergyAutomatically(float energy) {
@@ -61,6 +65,7 @@ void Player::SetEnergyAutomatically(float energy) {
 }
 
 void Player::UpdateEnergy(const SongPos& pos) {
+  if (mEnergyUnsent && PollMs() - mLastEnergySendMs >= kEnergySendIntervalMs) SendEnergy();
   if (!mDeploying || !TheGameMode->Rules().enableStarPower) return;
   if (ShouldDrainEnergy()) SubtractEnergy((BeatAt(pos) - BeatAt(PollPos())) * mParams.drainPerBeat);
   if (mEnergy == 0) StopDeployingDuviEnergy(false);
