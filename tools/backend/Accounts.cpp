@@ -11,6 +11,8 @@ namespace Dideze {
 
 namespace {
 
+constexpr char kRecord[] = "account";
+
 std::string_view SecretOf(const String& name) {
   const std::string_view text = name.Str();
   return text.substr(std::min(text.find(';'), text.size()));
@@ -24,31 +26,47 @@ Key RandomKey() {
   return key;
 }
 
-Accounts::Accounts(const String& guestPassword) {
+String Accounts::Account::Alias() const {
+  const size_t end = name.Str().find(';');
+  return end == std::string::npos ? name : name.Str().substr(0, end + 1) + std::to_string(id);
+}
+
+Accounts::Accounts(const String& guestPassword, Storage& storage) : mStorage(storage) {
   constexpr uint32_t kOwnID = Credentials::kBackEndPrincipalID;
   static_assert(kGuestID == kOwnID + 1);
   mAccounts[kOwnID] = {kOwnID, "", RandomKey()};
-  Create("guest", MD5KeyDerivation().InitializeKey(guestPassword));
+  Add({kGuestID, "guest", MD5KeyDerivation().CreateKey(kGuestID, guestPassword)});
+  mStorage.ForEach<uint32_t, String, Buffer>(
+      kRecord, [this](uint32_t id, const String& name, const Buffer& key) {
+        Add({id, name, Key(key.GetContent())});
+      });
+}
+
+const Accounts::Account& Accounts::Add(const Account& account) {
+  mIDs[account.name] = mIDs[account.Alias()] = account.id;
+  return mAccounts[account.id] = account;
 }
 
 const Accounts::Account* Accounts::Create(const String& name, const Key& initialKey) {
   if (mIDs.contains(name)) return nullptr;
-  if (Account* known = FindBySecret(name, initialKey)) {
+  const Account* known = FindBySecret(name, initialKey);
+  const uint32_t id = known ? known->id : mAccounts.rbegin()->first + 1;
+  if (known) {
+    mIDs.erase(known->Alias());
     mIDs.erase(known->name);
-    mIDs[name] = known->id;
-    known->name = name;
-    return known;
   }
-  const uint32_t id = mAccounts.rbegin()->first + 1;
-  mIDs[name] = id;
-  return &(mAccounts[id] = {id, name, MD5KeyDerivation().FinalizeKey(id, initialKey)});
+  const Account& account = Add({id, name, MD5KeyDerivation().FinalizeKey(id, initialKey)});
+  mStorage.Put(kRecord, Storage::Pack(id),
+               Storage::Pack(account.Alias(), Buffer(account.key.GetContent())));
+  return &account;
 }
 
-Accounts::Account* Accounts::FindBySecret(const String& name, const Key& initialKey) {
+const Accounts::Account* Accounts::FindBySecret(const String& name, const Key& initialKey) const {
   const std::string_view secret = SecretOf(name);
   if (secret.empty()) return nullptr;
-  for (auto& [id, account] : mAccounts) {
-    if (IsPlayer(id) && SecretOf(account.name) == secret &&
+  for (const auto& [id, account] : mAccounts) {
+    const std::string_view known = SecretOf(account.name);
+    if (IsPlayer(id) && (known == secret || known == SecretOf(account.Alias())) &&
         account.key == MD5KeyDerivation().FinalizeKey(id, initialKey)) {
       return &account;
     }

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "backend/Storage.h"
 #include "middleware/crypto/Key.h"
 
 namespace Dideze {
@@ -12,14 +13,18 @@ class Accounts {
  public:
   struct Account {
     uint32_t id = 0;
-    String name;
-    Key key;  ///< Seals what only the principal may read.
+    String name;  ///< The login name; from a restart until the player is back, the alias.
+    Key key;      ///< Seals what only the principal may read.
+
+    /// What others are told, and what is saved: what follows a login name's ";" is the password, so
+    /// the id stands in its place.
+    String Alias() const;
   };
 
   static constexpr uint32_t kGuestID = 3;
   static constexpr size_t kMaxNameLength = 256;
 
-  explicit Accounts(const String& guestPassword);
+  Accounts(const String& guestPassword, Storage& storage);
 
   /// `initialKey` is what a station derives from the password. Null when the name is taken.
   /// A player who takes another name keeps their account: their names end in the same secret.
@@ -27,14 +32,17 @@ class Accounts {
 
   /// Null when there is none. The back end itself has no name.
   const Account* Find(uint32_t id) const;
+  /// Takes an alias too.
   const Account* FindByName(const String& name) const;
   bool IsPlayer(uint32_t id) const { return id > kGuestID && Find(id); }
 
  private:
-  Account* FindBySecret(const String& name, const Key& initialKey);
+  const Account* FindBySecret(const String& name, const Key& initialKey) const;
+  const Account& Add(const Account& account);
 
+  Storage& mStorage;
   std::map<uint32_t, Account> mAccounts;
-  std::map<String, uint32_t> mIDs;
+  std::map<String, uint32_t> mIDs;  ///< By name and by alias.
 };
 
 /// A key that nobody can guess.

@@ -27,8 +27,10 @@ uint16_t ProbeForPorts() {
 
 }  // namespace
 
-BackEndServer::BackEndServer(const String& guestPassword)
-    : mAccounts(guestPassword), mLastConnectionID(Credentials::kBackEndConnectionID) {
+BackEndServer::BackEndServer(const String& guestPassword, const std::string& dataFolder)
+    : mStorage(dataFolder),
+      mAccounts(guestPassword, mStorage),
+      mLastConnectionID(Credentials::kBackEndConnectionID) {
   AddServices(*this);
 }
 

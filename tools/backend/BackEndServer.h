@@ -14,8 +14,8 @@ namespace Dideze {
 
 class Listener;
 
-/// Stands in for the online servers, with all that it knows kept in memory. Stations authenticate
-/// on one port, and with the ticket that they get there log in on the next.
+/// Stands in for the online servers. Stations authenticate on one port, and with the ticket that
+/// they get there log in on the next.
 ///
 /// It runs as the scheduler dispatches, and is used under the system lock. Its host sets the
 /// sandbox's access key first, and chooses the same compression as the stations.
@@ -25,10 +25,12 @@ class BackEndServer : public EndPointEventHandler {
   struct Login {
     uint32_t principalID = 0;
     EndPoint* connection = nullptr;
-    qList<StationURL> urls;  ///< Where other stations may reach it; none until it has said.
+    qList<StationURL>
+        urls;  ///< Where others may reach it, its public URL last. None until it has said.
   };
 
-  explicit BackEndServer(const String& guestPassword);
+  /// It knows what it has saved in `dataFolder`, if one is given; see GetStorage().Save().
+  explicit BackEndServer(const String& guestPassword, const std::string& dataFolder = {});
   ~BackEndServer() override;
 
   /// Listens on `port` and the one after it; for 0, on a free pair. False when it cannot.
@@ -55,6 +57,7 @@ class BackEndServer : public EndPointEventHandler {
     return nullptr;
   }
 
+  Storage& GetStorage() { return mStorage; }
   Accounts& GetAccounts() { return mAccounts; }
   /// Each is null when there is none. A principal that is logged in twice goes by its later login.
   Login* FindLogin(uint32_t connectionID);
@@ -82,6 +85,7 @@ class BackEndServer : public EndPointEventHandler {
   void Forget(const EndPoint& connection);
 
   Network::Use mNetwork;
+  Storage mStorage;
   Accounts mAccounts;
   std::map<uint32_t, Login> mLogins;  ///< By connection id.
   uint32_t mLastConnectionID;

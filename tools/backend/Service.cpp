@@ -9,9 +9,7 @@ Service::Service(BackEndServer& server, uint8_t protocolID, Audience audience)
   SetProtocolID(protocolID);
 }
 
-const String& Service::GetCallerName() const {
-  return mServer.GetAccounts().Find(GetCallerPID())->name;
-}
+Storage& Service::GetStorage() const { return mServer.GetStorage(); }
 
 bool Service::AdmitsCaller() const {
   if (mAudience == Audience::kAnybody) return true;
@@ -19,13 +17,15 @@ bool Service::AdmitsCaller() const {
   return mAudience == Audience::kGuests || GetCallerPID() != Accounts::kGuestID;
 }
 
-// Even an unknown method is answered, since a game that is left waiting logs out.
+// Even an unknown method is answered, since a game that is left waiting logs out. While nothing can
+// be saved every call fails, since games do not repeat one that was answered.
 bool Service::DispatchProtocolMessage(Message& request, Message& results) {
   if (AdmitsCaller()) {
     ServerProtocol::DispatchProtocolMessage(request, results);
   } else {
     Refuse(Result::kAccessDenied);
   }
+  if (!GetStorage().Save()) Refuse(Result::kIOError);
   return true;
 }
 

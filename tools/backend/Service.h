@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backend/Storage.h"
 #include "middleware/backend/client/BackEndResult.h"
 #include "middleware/rmc/ServerProtocol.h"
 
@@ -22,8 +23,7 @@ class Service : public ServerProtocol {
 
  protected:
   BackEndServer& Server() const { return mServer; }
-  /// The caller's login name.
-  const String& GetCallerName() const;
+  Storage& GetStorage() const;
 
   /// Fails the call. A method that has a result returns this.
   template <class Value = void>

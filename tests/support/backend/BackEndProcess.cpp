@@ -9,16 +9,29 @@
 
 #include <utility>
 
-BackEndProcess::BackEndProcess(std::string settings) {
-  if (settings.empty()) settings = SERVER_SETTINGS;
+BackEndProcess::BackEndProcess(std::string settings, std::string folder)
+    : mSettings(settings.empty() ? SERVER_SETTINGS : std::move(settings)),
+      mFolder(std::move(folder)) {
+  StartAgain();
+}
+
+void BackEndProcess::Execute() const {
+  execl(BACK_END_PROGRAM, BACK_END_PROGRAM, "--port", "0", "--settings", mSettings.c_str(),
+        "--battles", BATTLE_SETTINGS, mFolder.empty() ? nullptr : "--data", mFolder.c_str(),
+        nullptr);
+  _exit(EXIT_FAILURE);
+}
+
+void BackEndProcess::StartAgain() {
+  if (mOutput) std::fclose(mOutput);
+  mPort = 0;
+  mFrozen = false;
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0 || (mProcess = fork()) < 0) std::abort();
   if (mProcess == 0) {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     dup2(ends[1], STDOUT_FILENO);
-    execl(BACK_END_PROGRAM, BACK_END_PROGRAM, "--port", "0", "--settings", settings.c_str(),
-          "--battles", BATTLE_SETTINGS, nullptr);
-    _exit(EXIT_FAILURE);
+    Execute();
   }
   close(ends[1]);
   mOutput = fdopen(ends[0], "r");

@@ -9,7 +9,8 @@
 class BackEndProcess {
  public:
   /// Returns once it listens. Its keys are those of the game, or else those of the file `settings`.
-  explicit BackEndProcess(std::string settings = {});
+  /// It keeps its data in `folder`, if one is given.
+  explicit BackEndProcess(std::string settings = {}, std::string folder = {});
   BackEndProcess(const BackEndProcess&) = delete;
   BackEndProcess& operator=(const BackEndProcess&) = delete;
   ~BackEndProcess() { Stop(); }
@@ -22,10 +23,16 @@ class BackEndProcess {
   /// It keeps its ports, and answers nothing.
   void Freeze();
   void Kill();
+  /// Once it is dead. It gets other ports.
+  void StartAgain();
   /// Asks it to end, and gives all that it has logged.
   std::string Stop();
 
  private:
+  [[noreturn]] void Execute() const;
+
+  std::string mSettings;
+  std::string mFolder;
   int mProcess = 0;
   std::FILE* mOutput = nullptr;
   uint16_t mPort = 0;

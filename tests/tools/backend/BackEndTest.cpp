@@ -3,6 +3,10 @@
 #include <poll.h>
 
 #include "game/net/server/VeltranoGathering.h"
+#include "game/online/protocols/QKDaziClient.h"
+#include "game/online/protocols/QKEntitiesClient.h"
+#include "game/online/protocols/QKLeaderboardsClient.h"
+#include "game/online/protocols/QKScoresClient.h"
 #include "middleware/backend/accounts/AccountManagementClient.h"
 #include "middleware/backend/auth/KerberosAuthentication.h"
 #include "middleware/backend/client/BackEndResult.h"
@@ -34,7 +38,11 @@ constexpr const char* kHost = "127.0.0.1";
 struct Clients : MessagingNotificationHandler {
   explicit Clients(Credentials* login) : id(login->GetPrincipalID()) {
     EXPECT_TRUE(matchMaking.Bind(login) && messaging.Bind(login) && friends.Bind(login) &&
-                matchMaking.RegisterExtraProtocol(&search));
+                matchMaking.RegisterExtraProtocol(&search) &&
+                matchMaking.RegisterExtraProtocol(&entities) &&
+                matchMaking.RegisterExtraProtocol(&scores) &&
+                matchMaking.RegisterExtraProtocol(&boards) &&
+                matchMaking.RegisterExtraProtocol(&battles));
     matchMaking.RegisterPrototype(std::make_unique<VeltranoGathering>());
     messaging.RegisterMessagingNotificationHandler(this);
   }
@@ -45,6 +53,10 @@ struct Clients : MessagingNotificationHandler {
 
   uint32_t id;
   CustomMatchMakingClient search;
+  QKEntitiesClient entities;
+  QKScoresClient scores;
+  QKLeaderboardsClient boards;
+  QKDaziClient battles;
   MatchMakingClient matchMaking;
   MessagingClient messaging{true};
   FriendsClient friends;
@@ -185,7 +197,7 @@ class BackEndTest : public MiddlewareTest {
   }
 
   TempFolder mFolder;
-  BackEndProcess mBackEnd{Configure()};
+  BackEndProcess mBackEnd{Configure(), mFolder.PathOf("data")};
   ProtocolCallContext mCall;
   ClientStreamManager mIntruder{StreamType::BackEnd};
   Player mAnn{"ann"}, mBob{"bob"};
@@ -248,6 +260,71 @@ TEST_F(BackEndTest, ABackEndThatDiesInMidCallFailsItAndEndsTheLogin) {
   mBackEnd.Kill();
   EXPECT_EQ(Finish(), Result::kOperationAborted);
   EXPECT_FALSE(mAnn.services.IsConnected());
+}
+
+TEST_F(BackEndTest, EveryAnsweredCallOutlivesAKill) {
+  constexpr QKGuid kCharacter{1, 2, 3, 4}, kBand{5, 6, 7, 8};
+  constexpr uint32_t kBattle = 1;
+  const auto idsOf = [](const auto& list, auto field) {
+    std::vector<uint32_t> ids;
+    for (const auto& item : list) ids.push_back(item.*field);
+    return ids;
+  };
+  Enrol(mAnn);
+  Enrol(mBob);
+  const uint32_t ann = mAnn->id, bob = mBob->id;
+  EXPECT_TRUE(Finish(mAnn->friends.AddFriend(&mCall, bob, 0, "")));
+  EXPECT_TRUE(Finish(mBob->friends.AcceptFriendship(&mCall, ann)));
+  for (const char* body : {"One", "Two", "Three"}) {
+    auto text = std::make_unique<TextMessage>();
+    text->body = body;
+    EXPECT_TRUE(Finish(mAnn->messaging.DeliverMessage(&mCall, {bob, MessageRecipient::kPrincipal},
+                                                      std::move(text), 0, 0)));
+  }
+  EXPECT_TRUE(Finish(mBob->messaging.DeleteMessages(&mCall, {2})));
+  const QKCharacter character{.m_strName = "Roxy", .m_bufData = Buffer(Bytes{9, 8})};
+  EXPECT_TRUE(Finish(
+      mAnn->entities.CallUpdateCharacter(&mCall, kCharacter, character, 0, nullptr, nullptr)));
+  EXPECT_TRUE(Finish(mAnn->entities.CallUpdateDuvi(&mCall, kBand, {.m_strName = "The Kept"}, 0,
+                                                   {kCharacter}, {}, nullptr, nullptr)));
+  EXPECT_TRUE(Finish(mAnn->scores.CallRecordDuviScore(&mCall, kBand, "song", 700, 900, 50)));
+  EXPECT_TRUE(Finish(mBob->scores.CallRecordSoloScore(&mCall, bob, 1, "song", 500, 500, 2)));
+  EXPECT_TRUE(Finish(mAnn->scores.CallRecordSoloScore(&mCall, ann, 1, "song", 500, 500, 2)));
+  EXPECT_TRUE(Finish(
+      mAnn->battles.CallRecordBattleScore(&mCall, kBattle, kBand, 123'456, 4, {ann}, nullptr)));
+
+  mBackEnd.Kill();
+  LogOut(mAnn);
+  LogOut(mBob);
+  mBackEnd.StartAgain();
+  ASSERT_TRUE(LogIn(mAnn));
+  ASSERT_TRUE(LogIn(mBob));
+  EXPECT_EQ(std::pair(mAnn->id, mBob->id), std::pair(ann, bob));
+
+  qList<FriendData> friends;
+  EXPECT_TRUE(Finish(mAnn->friends.GetDetailedFriends(&mCall, &friends)));
+  EXPECT_THAT(idsOf(friends, &FriendData::principalID), ElementsAre(bob));
+  qList<UserMessage> headers;
+  EXPECT_TRUE(Finish(mBob->messaging.GetMessageHeaders(&mCall, {0, 20}, &headers)));
+  EXPECT_THAT(idsOf(headers, &UserMessage::id), ElementsAre(3, 1));
+
+  QKDuviProfile profile;
+  EXPECT_TRUE(Finish(mBob->entities.CallGetDuvi(&mCall, kBand, &profile)));
+  EXPECT_EQ(std::tuple(profile.band.m_strName, profile.tourScore, profile.fans),
+            std::tuple("The Kept", 900u, 50u));
+  ASSERT_EQ(profile.members.size(), 1u);
+  EXPECT_EQ(profile.members.front().m_strName, "Roxy");
+  EXPECT_EQ(Finish(mBob->entities.CallUpdateCharSecData(&mCall, kCharacter, 1, nullptr)),
+            Result::kAccessDenied);
+
+  qList<QKSoloResults> rows;
+  EXPECT_TRUE(
+      Finish(mBob->boards.CallGetSoloHighScoresByRankRange(&mCall, 1, "song", 1, 10, &rows)));
+  EXPECT_THAT(idsOf(rows, &QKSoloResults::m_uiPID), ElementsAre(ann, bob));
+  qList<QKDaziBattleRow> results;
+  EXPECT_TRUE(
+      Finish(mBob->battles.CallGetBattleResultsByDuvi(&mCall, kBattle, kBand, 1, 0, &results)));
+  EXPECT_THAT(idsOf(results, &QKDaziBattleRow::score), ElementsAre(123'456));
 }
 
 TEST_F(BackEndTest, WhatIsNotServedFailsAtOnce) {

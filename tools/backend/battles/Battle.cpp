@@ -1,13 +1,22 @@
 #include "backend/battles/Battle.h"
 
 #include <algorithm>
+#include <chrono>
 
 namespace Dideze {
 
-Battle::Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details)
-    : mListing(std::move(listing)),
-      mDetails(std::move(details)),
-      mClosingTime(Time::GetTime() + int64_t{mDetails.timeLeftInSeconds} * Time::kFrequency) {}
+Time Battle::Now() {
+  using std::chrono::milliseconds;
+  const auto readCalendar = [] {
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    return Time(std::chrono::duration_cast<milliseconds>(now).count());
+  };
+  static const int64_t kStart = readCalendar() - Time::GetTime();
+  return Time::GetTime() + kStart;
+}
+
+Battle::Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening)
+    : mListing(std::move(listing)), mDetails(std::move(details)), mOpeningTime(opening) {}
 
 QKDaziBattleDetails Battle::Details() const {
   QKDaziBattleDetails details = mDetails;
@@ -16,18 +25,20 @@ QKDaziBattleDetails Battle::Details() const {
 }
 
 uint32_t Battle::SecondsLeft() const {
-  return static_cast<uint32_t>(std::max<int64_t>(mClosingTime - Time::GetTime(), 0) /
-                               Time::kFrequency);
+  return static_cast<uint32_t>(std::max<int64_t>(ClosingTime() - Now(), 0) / Time::kFrequency);
 }
 
-void Battle::Record(Entry entry) {
+const Battle::Entry* Battle::Record(Entry entry) {
   if (const uint32_t rank = RankOf(entry.band)) {
-    if (At(rank).score >= entry.score) return;
+    if (At(rank).score >= entry.score) return nullptr;
     mRanking.erase(mRanking.begin() + (rank - 1));
   }
-  entry.recorded = Time::GetTime();
-  const auto place = std::ranges::upper_bound(mRanking, entry.score, std::greater(), &Entry::score);
-  mRanking.insert(place, std::move(entry));
+  if (entry.recorded.IsZero()) entry.recorded = Now();
+  const auto ranksHigher = [](const Entry& a, const Entry& b) {
+    return a.score != b.score ? a.score > b.score : a.recorded < b.recorded;
+  };
+  const auto place = std::ranges::upper_bound(mRanking, entry, ranksHigher);
+  return &*mRanking.insert(place, std::move(entry));
 }
 
 uint32_t Battle::RankOf(const QKGuid& band) const {

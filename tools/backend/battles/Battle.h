@@ -17,20 +17,31 @@ class Battle {
     uint32_t owner = 0;  ///< 0 for a band of the configuration's.
     uint32_t score = 0;
     uint32_t stars = 0;
-    Time recorded;
+    Time recorded;  ///< Now, unless it is given.
+
+    static constexpr std::tuple kFields{&Entry::band,    &Entry::name,  &Entry::logo,
+                                        &Entry::owner,   &Entry::score, &Entry::stars,
+                                        &Entry::recorded};
   };
 
-  /// It opens now, for `details.timeLeftInSeconds`.
-  Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details);
+  /// Milliseconds since 1970, which is what all times of battles are. It passes as Time does.
+  static Time Now();
+
+  /// It opens at `opening`, for `details.timeLeftInSeconds`.
+  Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening);
 
   const QKDaziOpenBattleInfo& Listing() const { return mListing; }
   QKDaziBattleDetails Details() const;
-  Time ClosingTime() const { return mClosingTime; }
+  Time OpeningTime() const { return mOpeningTime; }
+  Time ClosingTime() const {
+    return mOpeningTime + int64_t{mDetails.timeLeftInSeconds} * Time::kFrequency;
+  }
   uint32_t SecondsLeft() const;
   bool IsOpen() const { return SecondsLeft() > 0; }
 
-  /// Keeps it if it is the band's best. Of equal results, the earlier ranks higher.
-  void Record(Entry entry);
+  /// Keeps it, and gives it as kept, if it is the band's best; or else gives null. Of equal
+  /// results, the earlier ranks higher.
+  const Entry* Record(Entry entry);
   /// The best first.
   const std::vector<Entry>& Ranking() const { return mRanking; }
   uint32_t NumRanked() const { return static_cast<uint32_t>(mRanking.size()); }
@@ -45,7 +56,7 @@ class Battle {
  private:
   QKDaziOpenBattleInfo mListing;
   QKDaziBattleDetails mDetails;
-  Time mClosingTime;
+  Time mOpeningTime;
   std::vector<Entry> mRanking;
 };
 

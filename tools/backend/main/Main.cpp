@@ -5,6 +5,7 @@
 
 #include "backend/BackEndServer.h"
 #include "backend/services/ConfigService.h"
+#include "backend/services/LoginServices.h"
 #include "backend/settings/BattleSettings.h"
 #include "engine/os/System.h"
 #include "engine/system/Debug.h"
@@ -23,11 +24,14 @@
 namespace {
 
 constexpr char kUsage[] = R"(usage: duvi-backend [--address ADDRESS] [--port PORT] [--settings FILE]
-                    [--script FILE] [--battles FILE]
+                    [--outside ADDRESS] [--data FOLDER] [--script FILE] [--battles FILE]
 
   --address   where to listen: 127.0.0.1 (the default) for this machine, 0.0.0.0 for all networks
   --port      the first of two UDP ports; 0 takes a free pair
+  --outside   the address that the router of this network has on the Internet, for playing with others
+              from there
   --settings  the port and the keys; by default the game's own, config/server.dta on its disc
+  --data      where to keep accounts, friends, mail, bands and scores; by default nowhere
   --script    what each game is to run when it has logged in
   --battles   the battles to open; by default config/battles.dta on the game's disc
 )";
@@ -40,6 +44,7 @@ struct Settings {
   uint16_t port = 0;
   String accessKey;
   String guestPassword;
+  uint32_t outsideAddress = 0;
 };
 
 /// The file that the option names, or else that of the game's disc.
@@ -55,9 +60,12 @@ Settings ReadSettings() {
   const DataArrayPtr file = ReadConfig("settings", "server.dta");
   const auto address = platform::ParseDottedAddress(OptionStr("address", "127.0.0.1"));
   const int port = OptionInt("port", file->Find<int>("port"));
-  if (!address || port < 0 || port >= UINT16_MAX) Fatal("Bad address or port\n%s", kUsage);
+  const auto outside = platform::ParseDottedAddress(OptionStr("outside", "0.0.0.0"));
+  if (!address || !outside || port < 0 || port >= UINT16_MAX) {
+    Fatal("Bad address or port\n%s", kUsage);
+  }
   return {*address, static_cast<uint16_t>(port), file->Find<String>("access_key"),
-          file->Find<String>("guest_password")};
+          file->Find<String>("guest_password"), *outside};
 }
 
 String ReadScript() {
@@ -79,9 +87,16 @@ void ConfigureMiddleware(const Settings& settings) {
 bool Serve(const Settings& settings) {
   const platform::QuitSignals quit;
   ConfigureMiddleware(settings);
-  Dideze::BackEndServer server(settings.guestPassword);
+  const String dataFolder = OptionStr("data", "");
+  Dideze::BackEndServer server(settings.guestPassword, dataFolder);
+  server.FindService<Dideze::ConnectionService>()->SetOutsideAddress(settings.outsideAddress);
   server.FindService<Dideze::ConfigService>()->SetScript(ReadScript());
   OpenBattles(server, *ReadConfig("battles", "battles.dta"));
+  if (!server.GetStorage().Save()) {
+    std::fprintf(stderr, "Cannot use the database in %s: %s\n", dataFolder.c_str(),
+                 server.GetStorage().GetError().c_str());
+    return false;
+  }
   const String address = platform::FormatDottedAddress(settings.address);
   if (!server.Listen(settings.port)) {
     std::fprintf(stderr, "Cannot listen on %s:%u\n", address.c_str(), settings.port);

@@ -10,13 +10,17 @@ namespace Dideze {
 
 namespace {
 
+constexpr char kBattleRecord[] = "battle";
+constexpr char kResultRecord[] = "battle's result";
+constexpr char kFriendsRecord[] = "battler's friends";
+
 constexpr uint32_t kNotRanked = UINT32_MAX;
 constexpr uint32_t kMaxRowsPerAnswer = 64;
 
 /// A band's cookies are the time up to which it has been told the news.
 Time ToldUntil(const String& cookies) {
   const Time told(std::strtoull(cookies.CStr(), nullptr, 10));
-  return told <= Time::GetTime() ? told : Time();
+  return told <= Battle::Now() ? told : Time();
 }
 
 }  // namespace
@@ -35,11 +39,32 @@ BattlesService::BattlesService(BackEndServer& server, const EntitiesService& ent
   DeclareMethod(kRecordBattleScore, &BattlesService::RecordBattleScore);
   DeclareMethod(kGetDailyNews, &BattlesService::GetDailyNews);
   DeclareMethod(kUpdateFriendList, &BattlesService::UpdateFriendList);
+  GetStorage().ForEach<uint32_t, std::vector<uint32_t>>(
+      kFriendsRecord, [this](uint32_t player, const std::vector<uint32_t>& friends) {
+        mFriends[player] = {friends.begin(), friends.end()};
+      });
+}
+
+Time BattlesService::OpeningTimeOf(const String& eventName) {
+  Time opening;
+  GetStorage().ForEach<String, Time>(kBattleRecord, [&](const String& name, Time time) {
+    if (name == eventName) opening = time;
+  });
+  if (!opening.IsZero()) return opening;
+  opening = Battle::Now();
+  GetStorage().Put(kBattleRecord, Storage::Pack(eventName), Storage::Pack(opening));
+  return opening;
 }
 
 Battle& BattlesService::Open(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details) {
   listing.battleID = static_cast<uint32_t>(mBattles.size()) + 1;
-  return mBattles.emplace_back(std::move(listing), std::move(details));
+  const Time opening = OpeningTimeOf(listing.eventName);
+  Battle& battle = mBattles.emplace_back(std::move(listing), std::move(details), opening);
+  GetStorage().ForEach<String, QKGuid, Battle::Entry>(
+      kResultRecord, [&](const String& name, const QKGuid&, const Battle::Entry& entry) {
+        if (name == battle.Listing().eventName) battle.Record(entry);
+      });
+  return battle;
 }
 
 Battle* BattlesService::Find(uint32_t id) {
@@ -144,9 +169,11 @@ QKDaziRecordBattleResponse BattlesService::RecordBattleScore(uint32_t id, const 
   if (!entrant) return Refuse<QKDaziRecordBattleResponse>(Result::kInvalidArgument);
   Battle* battle = Find(id);
   if (!battle) return {};
-  if (battle->IsOpen()) {
-    battle->Record(
-        {band, entrant->m_strName, entrant->m_strLogo, GetCallerPID(), score, stars, {}});
+  const Battle::Entry entry{
+      band, entrant->m_strName, entrant->m_strLogo, GetCallerPID(), score, stars, {}};
+  if (const Battle::Entry* kept = battle->IsOpen() ? battle->Record(entry) : nullptr) {
+    GetStorage().Put(kResultRecord, Storage::Pack(battle->Listing().eventName, band),
+                     Storage::Pack(*kept));
   }
   const Standing standing = StandingOf(*battle, band);
   return {"", standing.Rank(), standing.Carrot(), "", ""};
@@ -159,7 +186,7 @@ void BattlesService::GetDailyNews(const QKGuid& band, const String&, const DateT
     if (const auto item = StandingOf(battle, band).News(ToldUntil(cookies))) news->push_back(*item);
   }
   *newTimestamp = DateTime::GetSystemTime();
-  *newCookies = std::to_string(Time::GetTime().Millis());
+  *newCookies = std::to_string(Battle::Now().Millis());
 }
 
 bool BattlesService::UpdateFriendList(uint32_t player, const qList<QKPlatformGuid>& friends) {
@@ -170,6 +197,8 @@ bool BattlesService::UpdateFriendList(uint32_t player, const qList<QKPlatformGui
     if (const auto* account = Server().GetAccounts().FindByName(other.m_strName))
       known.insert(account->id);
   }
+  GetStorage().Put(kFriendsRecord, Storage::Pack(player),
+                   Storage::Pack(std::vector(known.begin(), known.end())));
   return true;
 }
 

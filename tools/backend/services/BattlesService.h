@@ -16,7 +16,8 @@ class BattlesService : public Service {
  public:
   BattlesService(BackEndServer& server, const EntitiesService& entities);
 
-  /// Gives it the next id, from 1.
+  /// Gives it the next id, from 1. One that was open before a restart goes on as it was; it is
+  /// known by its `eventName`.
   Battle& Open(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details);
   /// Null when there is none.
   Battle* Find(uint32_t id);
@@ -25,6 +26,7 @@ class BattlesService : public Service {
   using PlayerIDs = QKDaziClient::PlayerIDs;
   using Rows = QKDaziClient::Rows;
 
+  Time OpeningTimeOf(const String& eventName);
   QKDaziBattleDetails GetBattleById(uint32_t id, const String&);
   qList<QKDaziOpenBattleInfo> GetOpenBattles(const QKGuid&, const String&, const String&);
   QKDaziBattleResultsByDuviInfo GetOpenBattleResultsByDuvi(uint32_t id, const QKGuid& band,

@@ -9,6 +9,10 @@
 namespace Dideze {
 namespace {
 
+constexpr char kOwnerRecord[] = "owner";
+constexpr char kCharacterRecord[] = "character";
+constexpr char kBandRecord[] = "band";
+
 constexpr size_t kMaxNameBytes = 64;
 constexpr size_t kMaxMottoBytes = 256;
 
@@ -43,6 +47,17 @@ EntitiesService::EntitiesService(BackEndServer& server)
   DeclareMethod(kIsLegalDuviMotto, &EntitiesService::JudgeMotto);
   DeclareMethod(kGetDuvi, &EntitiesService::GetDuvi);
   DeclareMethod(kGetPresenceInfo, &EntitiesService::GetPresenceInfo);
+  Load();
+}
+
+void EntitiesService::Load() {
+  GetStorage().ForEach<QKGuid, uint32_t>(
+      kOwnerRecord, [this](const QKGuid& guid, uint32_t player) { mOwners[guid] = player; });
+  GetStorage().ForEach<QKGuid, QKCharacter>(
+      kCharacterRecord,
+      [this](const QKGuid& guid, const QKCharacter& character) { mCharacters[guid] = character; });
+  GetStorage().ForEach<QKGuid, Band>(
+      kBandRecord, [this](const QKGuid& guid, const Band& band) { mBands[guid] = band; });
 }
 
 const QKDuvi* EntitiesService::FindDuvi(const QKGuid& guid) const {
@@ -56,7 +71,9 @@ const QKCharacter* EntitiesService::FindCharacter(const QKGuid& guid) const {
 }
 
 bool EntitiesService::Claim(const QKGuid& guid, uint32_t player) {
-  return mOwners.try_emplace(guid, player).first->second == player;
+  const auto [owner, isNew] = mOwners.try_emplace(guid, player);
+  if (isNew) GetStorage().Put(kOwnerRecord, Storage::Pack(guid), Storage::Pack(player));
+  return owner->second == player;
 }
 
 void EntitiesService::AddHouseBand(const QKGuid& guid, const QKDuvi& band) {
@@ -78,11 +95,14 @@ void EntitiesService::UpdateCharacter(const QKGuid& guid, const QKCharacter& cha
   if (*verdict != kAccepted) return;
   mCharacters[guid] = character;
   mCharacters[guid].m_uiOwnerPID = GetCallerPID();
+  GetStorage().Put(kCharacterRecord, Storage::Pack(guid), Storage::Pack(mCharacters[guid]));
 }
 
 void EntitiesService::UpdateCharSecData(const QKGuid& guid, uint32_t money, uint32_t*) {
   if (!Claim(guid, GetCallerPID())) return Refuse(Result::kAccessDenied);
-  if (FindCharacter(guid)) mCharacters[guid].m_uiMoney = money;
+  if (!FindCharacter(guid)) return;
+  mCharacters[guid].m_uiMoney = money;
+  GetStorage().Put(kCharacterRecord, Storage::Pack(guid), Storage::Pack(mCharacters[guid]));
 }
 
 void EntitiesService::UpdateDuvi(const QKGuid& guid, const QKDuvi& band, int8_t,
@@ -97,6 +117,7 @@ void EntitiesService::UpdateDuvi(const QKGuid& guid, const QKDuvi& band, int8_t,
   kept.record.m_uiOwnerPID = GetCallerPID();
   kept.members = members;
   kept.topScores = topScores;
+  GetStorage().Put(kBandRecord, Storage::Pack(guid), Storage::Pack(kept));
 }
 
 int8_t EntitiesService::JudgeName(const String& name, int8_t) { return Verdict(IsName(name)); }

@@ -32,8 +32,12 @@ class EntitiesService : public Service {
     DateTime created = DateTime::GetSystemTime();
     qList<QKGuid> members;
     qList<QKDuviTopScore> topScores;
+
+    static constexpr std::tuple kFields{&Band::record, &Band::created, &Band::members,
+                                        &Band::topScores};
   };
 
+  void Load();
   void UpdateCharacter(const QKGuid& guid, const QKCharacter& character, int8_t, int8_t* verdict,
                        uint32_t*);
   void UpdateCharSecData(const QKGuid& guid, uint32_t money, uint32_t*);

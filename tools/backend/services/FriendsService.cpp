@@ -3,9 +3,17 @@
 #include "backend/BackEndServer.h"
 
 namespace Dideze {
+namespace {
+
+constexpr char kRecord[] = "friend request";
+
+}  // namespace
 
 FriendsService::FriendsService(BackEndServer& server)
     : Service(server, FriendsProtocolClient::kProtocolID) {
+  GetStorage().ForEach<uint32_t, uint32_t>(kRecord, [this](uint32_t asker, uint32_t asked) {
+    mRequests.insert({asker, asked});
+  });
   using enum FriendsProtocolClient::Method;
   DeclareMethod(kAddFriend, &FriendsService::AddFriend);
   DeclareMethod(kAcceptFriendship, &FriendsService::AcceptFriendship);
@@ -18,29 +26,38 @@ bool FriendsService::AddFriend(uint32_t other, uint32_t, const String&) {
   if (other == GetCallerPID() || !Server().GetAccounts().IsPlayer(other)) {
     return Refuse<bool>(Result::kInvalidArgument);
   }
-  mRequests.insert({GetCallerPID(), other});
+  Ask(other);
   return true;
+}
+
+void FriendsService::Ask(uint32_t other) {
+  mRequests.insert({GetCallerPID(), other});
+  GetStorage().Put(kRecord, Storage::Pack(GetCallerPID(), other), {});
 }
 
 bool FriendsService::AcceptFriendship(uint32_t other) {
   if (!HasAsked(other, GetCallerPID())) return Refuse<bool>(Result::kInvalidArgument);
-  mRequests.insert({GetCallerPID(), other});
+  Ask(other);
   return true;
 }
 
 bool FriendsService::ClearRelationship(uint32_t other) {
-  mRequests.erase({GetCallerPID(), other});
-  mRequests.erase({other, GetCallerPID()});
+  for (const auto& [asker, asked] :
+       {std::pair(GetCallerPID(), other), std::pair(other, GetCallerPID())}) {
+    mRequests.erase({asker, asked});
+    GetStorage().Erase(kRecord, Storage::Pack(asker, asked));
+  }
   return true;
 }
 
 void FriendsService::GetDetailedList(uint8_t relationship, bool, qList<FriendData>* list) {
   for (const auto& [asker, asked] : mRequests) {
-    if (asked != GetCallerPID()) continue;
+    const Accounts::Account* account = Server().GetAccounts().Find(asker);
+    if (asked != GetCallerPID() || !account) continue;
     const uint8_t actual =
         HasAsked(asked, asker) ? FriendsClient::kFriend : FriendsClient::kPending;
     if (actual != relationship) continue;
-    list->push_back({asker, Server().GetAccounts().Find(asker)->name, actual, 0,
+    list->push_back({asker, account->Alias(), actual, 0,
                      Server().FindLoginOf(asker) ? "Online" : FriendsClient::kOfflineStatus});
   }
 }

@@ -18,6 +18,7 @@ class FriendsService : public Service {
   bool ClearRelationship(uint32_t other);
   void GetDetailedList(uint8_t relationship, bool, qList<FriendData>* list);
 
+  void Ask(uint32_t other);
   bool HasAsked(uint32_t asker, uint32_t asked) const { return mRequests.contains({asker, asked}); }
 
   std::set<std::pair<uint32_t, uint32_t>> mRequests;  ///< Who has asked, and whom.

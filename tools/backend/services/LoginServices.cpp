@@ -1,5 +1,6 @@
 #include "backend/services/LoginServices.h"
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 
@@ -23,13 +24,13 @@ Buffer Sealed(const Buffer& plain, const Key& key) {
   return sealed;
 }
 
-// Other machines try only a station's public address, so the loopback must not pass for that.
-StationURL PublicURL(StationURL seen, const qList<StationURL>& own) {
-  if (seen.GetInetAddress().GetAddress() == InetAddress::kLoopback && !own.empty()) {
-    seen.SetAddress(own.front().GetAddress());
-  }
-  seen.SetParamValue("type", StationURL::kPublic);
-  return seen;
+uint32_t AddressOf(const StationURL& url) { return url.GetInetAddress().GetAddress(); }
+
+/// Whether the address means something only within its own network.
+bool IsPrivate(uint32_t address) {
+  const uint32_t top = address >> 24;
+  return top == 10 || top == 127 || address >> 20 == 0xAC1 || address >> 16 == 0xC0A8 ||
+         address >> 16 == 0xA9FE;
 }
 
 std::optional<Key> ParseKey(std::string_view text) {
@@ -103,6 +104,19 @@ ConnectionService::ConnectionService(BackEndServer& server)
   DeclareMethod(kRequestConnectionData, &ConnectionService::RequestConnectionData);
 }
 
+// Other machines try only a station's public address, so the loopback must not pass for that.
+StationURL ConnectionService::PublicURL(StationURL seen, const qList<StationURL>& own) const {
+  if (AddressOf(seen) == InetAddress::kLoopback && !own.empty()) {
+    seen.SetAddress(own.front().GetAddress());
+  }
+  if (mOutsideAddress != 0 && IsPrivate(AddressOf(seen))) {
+    seen.SetInetAddress({mOutsideAddress, seen.GetPortNumber()});
+  }
+  const bool isOwn = std::ranges::count(own, AddressOf(seen), AddressOf) != 0;
+  seen.SetParamValue("type", StationURL::kPublic | (isOwn ? 0 : StationURL::kBehindNAT));
+  return seen;
+}
+
 qResult ConnectionService::Register(const qList<StationURL>& urls, uint32_t* connectionID,
                                     StationURL* seen) {
   if (urls.size() > kMaxURLs) return Result::kInvalidArgument;
@@ -135,6 +149,17 @@ NATTraversalService::NATTraversalService(BackEndServer& server)
   using enum NATTraversalProtocolClient::Method;
   DeclareMethod(kRequestProbeInitiation, &NATTraversalService::RequestProbeInitiation);
   DeclareMethod(kRequestProbeInitiationExt, &NATTraversalService::RequestProbeInitiationExt);
+}
+
+void NATTraversalService::RequestProbeInitiation(const qList<StationURL>& targets) {
+  const qList<StationURL>& own = Server().FindLogin(GetCallerCID())->urls;
+  if (own.empty() || targets.size() > kMaxURLs) return Refuse(Result::kInvalidArgument);
+  for (const StationURL& target : targets) {
+    if (const auto* station = Server().FindLogin(target.GetBackEndConnectionID())) {
+      Server().Push(*station, GetProtocolID(), NATTraversalProtocolClient::kInitiateProbe,
+                    own.back());
+    }
+  }
 }
 
 }  // namespace Dideze

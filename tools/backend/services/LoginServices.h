@@ -36,24 +36,34 @@ class ConnectionService : public Service {
  public:
   explicit ConnectionService(BackEndServer& server);
 
+  /// Where other networks reach the stations of the back end's own, which it sees at their private
+  /// addresses.
+  void SetOutsideAddress(uint32_t address) { mOutsideAddress = address; }
+
  private:
   qResult Register(const qList<StationURL>& urls, uint32_t* connectionID, StationURL* seen);
   qResult RegisterEx(const qList<StationURL>& urls, const HeldAnything&, uint32_t* connectionID,
                      StationURL* seen) {
     return Register(urls, connectionID, seen);
   }
+  StationURL PublicURL(StationURL seen, const qList<StationURL>& own) const;
   bool RequestURLs(uint32_t, uint32_t principalID, qList<StationURL>* urls);
   bool RequestConnectionData(uint32_t, uint32_t principalID, qList<ConnectionData>* data);
+
+  uint32_t mOutsideAddress = 0;  ///< 0 for none.
 };
 
-/// Only acknowledges: the stations of one network need no help to reach each other.
+/// Has the stations that a caller is about to reach send to the caller first, which opens the
+/// routers that they are behind.
 class NATTraversalService : public Service {
  public:
   explicit NATTraversalService(BackEndServer& server);
 
  private:
-  void RequestProbeInitiation(const qList<StationURL>&) {}
-  void RequestProbeInitiationExt(const qList<StationURL>&, const StationURL&) {}
+  void RequestProbeInitiation(const qList<StationURL>& targets);
+  void RequestProbeInitiationExt(const qList<StationURL>& targets, const StationURL&) {
+    RequestProbeInitiation(targets);
+  }
 };
 
 }  // namespace Dideze

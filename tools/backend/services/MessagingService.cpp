@@ -7,6 +7,7 @@
 namespace Dideze {
 namespace {
 
+constexpr char kRecord[] = "letter";
 constexpr size_t kMailboxSize = 100;
 
 bool IsAmong(const UserMessage& message, const qList<uint32_t>& ids) {
@@ -21,13 +22,29 @@ MessagingService::MessagingService(BackEndServer& server)
   DeclareMethod(kGetMessagesHeaders, &MessagingService::GetMessagesHeaders);
   DeclareMethod(kRetrieveMessages, &MessagingService::RetrieveMessages);
   DeclareMethod(kDeleteMessages, &MessagingService::DeleteMessages);
+  GetStorage().ForEach<uint32_t, Letter>(kRecord,
+                                         [this](uint32_t, const Letter& letter) { File(letter); });
 }
 
-const MessagingService::Letter& MessagingService::Store(const Letter& letter) {
+const MessagingService::Letter& MessagingService::Store(Letter letter) {
   qList<Letter>& mailbox = mMailboxes[letter.recipientID];
-  if (mailbox.size() == kMailboxSize) mailbox.pop_back();
-  mailbox.emplace_front(letter).id = ++mLastID;
+  if (mailbox.size() == kMailboxSize) {
+    Forget(mailbox.back());
+    mailbox.pop_back();
+  }
+  letter.id = mLastID + 1;
+  GetStorage().Put(kRecord, Storage::Pack(letter.id), Storage::Pack(letter));
+  File(letter);
   return mailbox.front();
+}
+
+void MessagingService::File(const Letter& letter) {
+  mMailboxes[letter.recipientID].push_front(letter);
+  mLastID = letter.id;
+}
+
+void MessagingService::Forget(const Letter& letter) {
+  GetStorage().Erase(kRecord, Storage::Pack(letter.id));
 }
 
 qList<MessagingService::Letter>* MessagingService::OpenMailbox(const MessageRecipient& owner) {
@@ -55,7 +72,11 @@ void MessagingService::RetrieveMessages(const MessageRecipient& owner, const qLi
 
 void MessagingService::DeleteMessages(const MessageRecipient& owner, const qList<uint32_t>& ids) {
   if (qList<Letter>* mailbox = OpenMailbox(owner)) {
-    mailbox->remove_if([&](const Letter& letter) { return IsAmong(letter, ids); });
+    mailbox->remove_if([&](const Letter& letter) {
+      if (!IsAmong(letter, ids)) return false;
+      Forget(letter);
+      return true;
+    });
   }
 }
 
@@ -70,7 +91,7 @@ void DeliveryService::DeliverMessage(MessagingService::Letter letter) {
     return Refuse(Result::kInvalidArgument);
   }
   letter.senderID = GetCallerPID();
-  letter.senderName = GetCallerName();
+  letter.senderName = Server().GetAccounts().Find(GetCallerPID())->Alias();
   letter.time = DateTime::GetSystemTime();
   const MessagingService::Letter& stored = mMessaging.Store(letter);
   if (const auto* recipient = Server().FindLoginOf(letter.recipientID)) {

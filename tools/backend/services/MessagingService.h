@@ -16,7 +16,7 @@ class MessagingService : public Service {
   explicit MessagingService(BackEndServer& server);
 
   /// Gives the message an id and files it for its recipient.
-  const Letter& Store(const Letter& letter);
+  const Letter& Store(Letter letter);
 
  private:
   void GetMessagesHeaders(const MessageRecipient& owner, const ResultRange& range,
@@ -25,6 +25,8 @@ class MessagingService : public Service {
                         qList<Letter>* letters);
   void DeleteMessages(const MessageRecipient& owner, const qList<uint32_t>& ids);
 
+  void File(const Letter& letter);
+  void Forget(const Letter& letter);
   /// Fails the call, and gives null, for anybody but the caller.
   qList<Letter>* OpenMailbox(const MessageRecipient& owner);
 

@@ -25,11 +25,13 @@ class ScoreBoard {
     return found == mEntries.end() ? 0 : found->score;
   }
 
-  void Record(const Who& who, uint32_t score) {
-    if (score <= ScoreOf(who)) return;
+  /// False, changing nothing, for a score that is not the best.
+  bool Record(const Who& who, uint32_t score) {
+    if (score <= ScoreOf(who)) return false;
     std::erase_if(mEntries, [&](const Entry& entry) { return entry.who == who; });
     mEntries.insert(std::ranges::upper_bound(mEntries, score, std::greater(), &Entry::score),
                     {who, score});
+    return true;
   }
 
  private:
@@ -48,9 +50,7 @@ class ScoresService : public Service {
   const ScoreBoard<QKGuid>& Bands(const String& song) const;
   const ScoreBoard<QKGuid>& Fans() const { return mFans; }
 
-  void RecordPlayer(uint32_t player, int8_t role, const String& song, uint32_t score) {
-    mPlayers[{role, song}].Record(player, score);
-  }
+  void RecordPlayer(uint32_t player, int8_t role, const String& song, uint32_t score);
 
  private:
   void RecordSoloScore(uint32_t player, int8_t role, const String& song, uint32_t score,
@@ -58,6 +58,8 @@ class ScoresService : public Service {
   void RecordDuviScore(const QKGuid& band, const String& song, uint32_t score, uint32_t total,
                        uint32_t fans);
   void RecordDuviFans(const QKGuid& band, uint32_t fans);
+  void RecordBand(const QKGuid& band, const String& song, uint32_t score);
+  void RecordFans(const QKGuid& band, uint32_t fans);
   bool CallerOwns(const QKGuid& band);
 
   std::map<std::pair<int8_t, String>, ScoreBoard<uint32_t>> mPlayers;  ///< By role and song.

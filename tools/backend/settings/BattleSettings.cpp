@@ -59,13 +59,9 @@ void AddResults(Dideze::Battle& battle, const DataArray& results, const DataArra
   for (int i = 1; i < results.Size(); ++i) {
     const DataArray* result = results.Array(i);
     const DataArray* band = bands.FindArray(result->Sym(0));
-    battle.Record({HouseBandID(bands, result->Sym(0)),
-                   band->Str(1),
-                   band->Str(2),
-                   0,
-                   static_cast<uint32_t>(result->Int(1)),
-                   static_cast<uint32_t>(result->Int(2)),
-                   {}});
+    battle.Record({HouseBandID(bands, result->Sym(0)), band->Str(1), band->Str(2), 0,
+                   static_cast<uint32_t>(result->Int(1)), static_cast<uint32_t>(result->Int(2)),
+                   battle.OpeningTime()});
   }
 }
 

@@ -1,0 +1,126 @@
+#include <signal.h>
+#include <sys/resource.h>
+
+#include "backend/BackEndServer.h"
+#include "backend/Storage.h"
+#include "backend/services/BattlesService.h"
+#include "middleware/crypto/KeyDerivation.h"
+#include "middleware/support/MiddlewareTest.h"
+#include "support/TempFolder.h"
+
+namespace Dideze {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr char kFile[] = "backend.db";
+
+class StorageTest : public MiddlewareTest {
+ protected:
+  std::vector<uint32_t> Numbers(Storage& storage) {
+    std::vector<uint32_t> numbers;
+    storage.ForEach<uint32_t, String>(
+        "number", [&](uint32_t number, const String&) { numbers.push_back(number); });
+    return numbers;
+  }
+
+  TempFolder mFolder;
+};
+
+TEST_F(StorageTest, ADatabaseThatCannotBeUsedIsRefusedAndLeftAlone) {
+  {
+    Storage storage(mFolder.Path());
+    for (uint32_t number = 0; number < 2000; ++number) {
+      storage.Put("number", Storage::Pack(number), Storage::Pack(String("one of many")));
+    }
+    ASSERT_TRUE(storage.Save());
+    Storage second(mFolder.Path());
+    EXPECT_FALSE(second.Save());
+    EXPECT_THAT(second.GetError(), HasSubstr("locked"));
+  }
+  const std::string whole = mFolder.Read(kFile);
+  std::string holed = whole;
+  holed.replace(holed.size() / 2, 8192, 8192, '\xA5');
+  std::string later = whole;
+  later[63] = 2;
+  const std::pair<std::string, const char*> kCases[] = {
+      {std::string(5000, 'x'), "not a database"},
+      {whole.substr(0, whole.size() / 2), "malformed"},
+      {holed, "damaged"},
+      {later, "later version"},
+  };
+  for (const auto& [content, why] : kCases) {
+    mFolder.Write(kFile, content);
+    Storage storage(mFolder.Path());
+    storage.Put("number", Storage::Pack(1u), Storage::Pack(String("new")));
+    EXPECT_FALSE(storage.Save()) << why;
+    EXPECT_THAT(storage.GetError(), HasSubstr(why));
+    EXPECT_EQ(mFolder.Read(kFile) == content, true) << why;
+  }
+
+  mFolder.Write(kFile, whole);
+  Storage storage(mFolder.Path());
+  storage.ForEach<uint32_t, uint64_t>("number", [](uint32_t, uint64_t) {});
+  EXPECT_FALSE(storage.Save());
+}
+
+TEST_F(StorageTest, WhatAFullDiskRefusesIsSavedOnceThereIsRoom) {
+  mLog.Allow("Cannot save");
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit old;
+  getrlimit(RLIMIT_FSIZE, &old);
+  {
+    Storage storage(mFolder.Path());
+    const rlimit full{0, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    storage.Put("number", Storage::Pack(7u), Storage::Pack(String("seven")));
+    EXPECT_FALSE(storage.Save());
+    EXPECT_FALSE(storage.Save());
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_TRUE(storage.Save());
+  }
+  Storage storage(mFolder.Path());
+  EXPECT_THAT(Numbers(storage), testing::ElementsAre(7));
+}
+
+TEST_F(StorageTest, APlayerWhosePasswordIsInTheirNameComesBackWithoutItBeingKept) {
+  const Key key = MD5KeyDerivation().InitializeKey("8127391824");
+  uint32_t id = 0;
+  {
+    Storage storage(mFolder.Path());
+    Accounts accounts("guest-secret", storage);
+    id = accounts.Create("Ann;8127391824", key)->id;
+    EXPECT_EQ(accounts.Find(id)->Alias(), "Ann;4");
+    ASSERT_TRUE(storage.Save());
+    for (const char* file : {"backend.db", "backend.db-wal"}) {
+      EXPECT_THAT(mFolder.Read(file), Not(HasSubstr("8127391824")));
+    }
+  }
+  Storage storage(mFolder.Path());
+  Accounts accounts("guest-secret", storage);
+  EXPECT_EQ(accounts.FindByName("Ann;4"), accounts.Find(id));
+  EXPECT_FALSE(accounts.Create("Ann;4", RandomKey()));
+  EXPECT_NE(accounts.Create("Ann;8127391825", RandomKey())->id, id);
+  EXPECT_EQ(accounts.Create("Annie;8127391824", key)->id, id);
+  EXPECT_EQ(accounts.FindByName("Annie;4"), accounts.Find(id));
+}
+
+TEST_F(StorageTest, ABattleClosesWhenItWouldHaveWithoutTheRestart) {
+  const auto secondsLeft = [&] {
+    BackEndServer server("guest-secret", mFolder.Path());
+    QKDaziOpenBattleInfo listing;
+    listing.eventName = "duel";
+    QKDaziBattleDetails details;
+    details.timeLeftInSeconds = 3600;
+    return server.FindService<BattlesService>()->Open(listing, details).SecondsLeft();
+  };
+  EXPECT_EQ(secondsLeft(), 3600u);
+  StepClock(600'000);
+  EXPECT_EQ(secondsLeft(), 3000u);
+  StepClock(3'600'000);
+  EXPECT_EQ(secondsLeft(), 0u);
+}
+
+}  // namespace
+}  // namespace Dideze
