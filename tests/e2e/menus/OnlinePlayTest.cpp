@@ -16,6 +16,7 @@
 #include "platform/audio/Mixer.h"
 #include "platform/machine/Clock.h"
 #include "support/backend/BackEndProcess.h"
+#include "support/backend/Homes.h"
 #include "support/backend/OwnPorts.h"
 
 namespace {
@@ -227,12 +228,15 @@ class OnlinePlay : public MenuTest {
 
   std::optional<LocalBackEnd> mBackEnd;
   bool mKeepsRealTime = false;  ///< So as not to outrun a back end that does.
+  /// Of Homes, by machine. Without any, all are on one network.
+  std::vector<const char*> mPlaces;
 
  private:
   static constexpr float kSilentEndMs = 2000;
   static constexpr int kStride = 6;  ///< Frames.
 
   void StartAs(Who who, TrackType part) {
+    if (!mPlaces.empty()) Homes::Enter(mPlaces[who]);
     Launch({"--width", "640", "--height", "360", "--name", kNames[who], "--net_port",
             std::to_string(FirstOwnPort()), "--user_folder", mUserFolder.PathOf(kNames[who])});
     Game().SetDrawing(false);
@@ -319,6 +323,32 @@ TEST_F(OnlinePlay, DISABLED_TheBackEndProgramSeesThreeMachinesThroughASongOnAGoo
   Press(kBob, {kPadGreen});
   AwaitScreen("setup_screen", Alive());
   GetReady();
+  ExpectTheSameResults();
+}
+
+// It needs kernel namespaces and plays in real time, so it runs only on request.
+TEST_F(OnlinePlay, DISABLED_PlayersInTwoHomesMeetAndPlayASongToTheSameScores) {
+  Homes homes;
+  mPlaces = {Homes::kFirst, Homes::kSecond, Homes::kFirstToo};
+  BackEndProcess program({"--address", "0.0.0.0"});
+  mKeepsRealTime = true;
+  Gather({kTrackDrum, kTrackGuitar, kTrackVocals},
+         MakeString("%s:%d", Homes::kInternetAddress, program.Port()));
+  Meet();
+  StartSong();
+  ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, DISABLED_TheBackEndInOneHomeBringsAnotherIn) {
+  Homes homes;
+  mPlaces = {Homes::kFirst, Homes::kSecond};
+  Homes::Enter(Homes::kFirstToo);
+  BackEndProcess program({"--address", "0.0.0.0", "--outside", Homes::kOutsideAddress});
+  Homes::Forward(program.Port());
+  mKeepsRealTime = true;
+  Gather({kTrackDrum, kTrackGuitar}, MakeString("%s:%d", Homes::kOutsideAddress, program.Port()));
+  Meet();
+  StartSong();
   ExpectTheSameResults();
 }
 

@@ -7,18 +7,24 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
-BackEndProcess::BackEndProcess(std::string settings, std::string folder)
-    : mSettings(settings.empty() ? SERVER_SETTINGS : std::move(settings)),
-      mFolder(std::move(folder)) {
+BackEndProcess::BackEndProcess(std::vector<std::string> options)
+    : mCommand{BACK_END_PROGRAM, "--port",       "0", "--settings", SERVER_SETTINGS,
+               "--battles",      BATTLE_SETTINGS} {
+  std::ranges::move(options, std::back_inserter(mCommand));
   StartAgain();
 }
 
 void BackEndProcess::Execute() const {
-  execl(BACK_END_PROGRAM, BACK_END_PROGRAM, "--port", "0", "--settings", mSettings.c_str(),
-        "--battles", BATTLE_SETTINGS, mFolder.empty() ? nullptr : "--data", mFolder.c_str(),
-        nullptr);
+  std::vector<char*> arguments;
+  for (const std::string& argument : mCommand) {
+    arguments.push_back(const_cast<char*>(argument.c_str()));
+  }
+  arguments.push_back(nullptr);
+  execv(BACK_END_PROGRAM, arguments.data());
   _exit(EXIT_FAILURE);
 }
 
@@ -36,7 +42,7 @@ void BackEndProcess::StartAgain() {
   close(ends[1]);
   mOutput = fdopen(ends[0], "r");
   for (char line[256]; mPort == 0 && std::fgets(line, sizeof line, mOutput);) {
-    std::sscanf(line, "Listening on 127.0.0.1:%hu", &mPort);
+    std::sscanf(line, "Listening on %*[0-9.]:%hu", &mPort);
   }
   EXPECT_NE(mPort, 0) << "The back end did not start";
 }

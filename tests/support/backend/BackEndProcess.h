@@ -3,14 +3,15 @@
 #include <cstdint>
 #include <cstdio>
 #include <string>
+#include <vector>
 
 /// duvi-backend in a process of its own, on free ports of the loopback and on the machine's clock.
 /// The test fails unless it ends cleanly, or was killed.
 class BackEndProcess {
  public:
-  /// Returns once it listens. Its keys are those of the game, or else those of the file `settings`.
-  /// It keeps its data in `folder`, if one is given.
-  explicit BackEndProcess(std::string settings = {}, std::string folder = {});
+  /// Returns once it listens. It has the game's own settings and battles, unless `options` say
+  /// otherwise.
+  explicit BackEndProcess(std::vector<std::string> options = {});
   BackEndProcess(const BackEndProcess&) = delete;
   BackEndProcess& operator=(const BackEndProcess&) = delete;
   ~BackEndProcess() { Stop(); }
@@ -31,8 +32,7 @@ class BackEndProcess {
  private:
   [[noreturn]] void Execute() const;
 
-  std::string mSettings;
-  std::string mFolder;
+  std::vector<std::string> mCommand;
   int mProcess = 0;
   std::FILE* mOutput = nullptr;
   uint16_t mPort = 0;

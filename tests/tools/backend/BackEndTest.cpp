@@ -197,7 +197,7 @@ class BackEndTest : public MiddlewareTest {
   }
 
   TempFolder mFolder;
-  BackEndProcess mBackEnd{Configure(), mFolder.PathOf("data")};
+  BackEndProcess mBackEnd{{"--settings", Configure(), "--data", mFolder.PathOf("data")}};
   ProtocolCallContext mCall;
   ClientStreamManager mIntruder{StreamType::BackEnd};
   Player mAnn{"ann"}, mBob{"bob"};

@@ -106,20 +106,24 @@ TEST_F(StorageTest, APlayerWhosePasswordIsInTheirNameComesBackWithoutItBeingKept
   EXPECT_EQ(accounts.FindByName("Annie;4"), accounts.Find(id));
 }
 
-TEST_F(StorageTest, ABattleClosesWhenItWouldHaveWithoutTheRestart) {
-  const auto secondsLeft = [&] {
+TEST_F(StorageTest, ABattleClosesWhenItWouldHaveWithoutARestartAndOpensAnewAtTheNext) {
+  const QKDaziOpenBattleInfo listing{.eventName = "duel"};
+  const QKDaziBattleDetails details{.timeLeftInSeconds = 3600};
+  const std::vector<Battle::Entry> results{{.band = {0, 0, 0, 1}, .score = 10}};
+  const auto open = [&] {
     BackEndServer server("guest-secret", mFolder.Path());
-    QKDaziOpenBattleInfo listing;
-    listing.eventName = "duel";
-    QKDaziBattleDetails details;
-    details.timeLeftInSeconds = 3600;
-    return server.FindService<BattlesService>()->Open(listing, details).SecondsLeft();
+    BattlesService& battles = *server.FindService<BattlesService>();
+    const Battle& battle = battles.Open(listing, details, results);
+    EXPECT_EQ(battles.Find(1)->NumRanked(), 1u);
+    return std::pair(battle.Listing().battleID, battle.SecondsLeft());
   };
-  EXPECT_EQ(secondsLeft(), 3600u);
+  EXPECT_EQ(open(), std::pair(1u, 3600u));
   StepClock(600'000);
-  EXPECT_EQ(secondsLeft(), 3000u);
+  EXPECT_EQ(open(), std::pair(1u, 3000u));
   StepClock(3'600'000);
-  EXPECT_EQ(secondsLeft(), 0u);
+  EXPECT_EQ(open(), std::pair(2u, 3600u));
+  StepClock(600'000);
+  EXPECT_EQ(open(), std::pair(2u, 3000u));
 }
 
 }  // namespace

@@ -15,8 +15,10 @@ Time Battle::Now() {
   return Time::GetTime() + kStart;
 }
 
-Battle::Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening)
-    : mListing(std::move(listing)), mDetails(std::move(details)), mOpeningTime(opening) {}
+Battle::Battle(uint32_t id, QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening)
+    : mListing(std::move(listing)), mDetails(std::move(details)), mOpeningTime(opening) {
+  mListing.battleID = id;
+}
 
 QKDaziBattleDetails Battle::Details() const {
   QKDaziBattleDetails details = mDetails;

@@ -28,11 +28,10 @@ class Battle {
   static Time Now();
 
   /// It opens at `opening`, for `details.timeLeftInSeconds`.
-  Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening);
+  Battle(uint32_t id, QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening);
 
   const QKDaziOpenBattleInfo& Listing() const { return mListing; }
   QKDaziBattleDetails Details() const;
-  Time OpeningTime() const { return mOpeningTime; }
   Time ClosingTime() const {
     return mOpeningTime + int64_t{mDetails.timeLeftInSeconds} * Time::kFrequency;
   }

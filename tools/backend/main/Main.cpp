@@ -28,8 +28,7 @@ constexpr char kUsage[] = R"(usage: duvi-backend [--address ADDRESS] [--port POR
 
   --address   where to listen: 127.0.0.1 (the default) for this machine, 0.0.0.0 for all networks
   --port      the first of two UDP ports; 0 takes a free pair
-  --outside   the address that the router of this network has on the Internet, for playing with others
-              from there
+  --outside   this network's address on the Internet, for players who join from elsewhere
   --settings  the port and the keys; by default the game's own, config/server.dta on its disc
   --data      where to keep accounts, friends, mail, bands and scores; by default nowhere
   --script    what each game is to run when it has logged in

@@ -45,30 +45,37 @@ BattlesService::BattlesService(BackEndServer& server, const EntitiesService& ent
       });
 }
 
-Time BattlesService::OpeningTimeOf(const String& eventName) {
-  Time opening;
-  GetStorage().ForEach<String, Time>(kBattleRecord, [&](const String& name, Time time) {
-    if (name == eventName) opening = time;
-  });
-  if (!opening.IsZero()) return opening;
-  opening = Battle::Now();
-  GetStorage().Put(kBattleRecord, Storage::Pack(eventName), Storage::Pack(opening));
-  return opening;
-}
+Battle& BattlesService::Open(const QKDaziOpenBattleInfo& listing,
+                             const QKDaziBattleDetails& details,
+                             const std::vector<Battle::Entry>& results) {
+  const auto add = [&](uint32_t id, Time opening) {
+    Battle& battle = mBattles.try_emplace(id, id, listing, details, opening).first->second;
+    for (Battle::Entry result : results) {
+      result.recorded = opening;
+      battle.Record(result);
+    }
+    GetStorage().ForEach<uint32_t, QKGuid, Battle::Entry>(
+        kResultRecord, [&](uint32_t battleID, const QKGuid&, const Battle::Entry& result) {
+          if (battleID == id) battle.Record(result);
+        });
+    return &battle;
+  };
 
-Battle& BattlesService::Open(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details) {
-  listing.battleID = static_cast<uint32_t>(mBattles.size()) + 1;
-  const Time opening = OpeningTimeOf(listing.eventName);
-  Battle& battle = mBattles.emplace_back(std::move(listing), std::move(details), opening);
-  GetStorage().ForEach<String, QKGuid, Battle::Entry>(
-      kResultRecord, [&](const String& name, const QKGuid&, const Battle::Entry& entry) {
-        if (name == battle.Listing().eventName) battle.Record(entry);
+  Battle* latest = nullptr;
+  GetStorage().ForEach<uint32_t, String, Time>(
+      kBattleRecord, [&](uint32_t id, const String& eventName, Time opening) {
+        mLastID = std::max(mLastID, id);
+        if (eventName == listing.eventName) latest = add(id, opening);
       });
-  return battle;
+  if (latest && latest->IsOpen()) return *latest;
+  const Time now = Battle::Now();
+  GetStorage().Put(kBattleRecord, Storage::Pack(++mLastID), Storage::Pack(listing.eventName, now));
+  return *add(mLastID, now);
 }
 
 Battle* BattlesService::Find(uint32_t id) {
-  return id >= 1 && id <= mBattles.size() ? &*std::next(mBattles.begin(), id - 1) : nullptr;
+  const auto found = mBattles.find(id);
+  return found != mBattles.end() ? &found->second : nullptr;
 }
 
 Battle* BattlesService::Require(uint32_t id) {
@@ -88,7 +95,7 @@ QKDaziBattleDetails BattlesService::GetBattleById(uint32_t id, const String&) {
 qList<QKDaziOpenBattleInfo> BattlesService::GetOpenBattles(const QKGuid&, const String&,
                                                            const String&) {
   qList<QKDaziOpenBattleInfo> open;
-  for (const Battle& battle : mBattles) {
+  for (const auto& [id, battle] : mBattles) {
     if (battle.IsOpen()) open.push_back(battle.Listing());
   }
   return open;
@@ -108,7 +115,7 @@ qList<QKDaziBattleParticipatedIn> BattlesService::GetBattlesByDuvi(const QKGuid&
                                                                    const String&,
                                                                    const PlayerIDs&) {
   qList<QKDaziBattleParticipatedIn> newestFirst;
-  for (const Battle& battle : mBattles) {
+  for (const auto& [id, battle] : mBattles) {
     const QKDaziOpenBattleInfo& listing = battle.Listing();
     if (const uint32_t rank = battle.RankOf(band)) {
       newestFirst.push_front({listing.battleID, listing.displayName, rank, false, listing.coverArt,
@@ -172,8 +179,7 @@ QKDaziRecordBattleResponse BattlesService::RecordBattleScore(uint32_t id, const 
   const Battle::Entry entry{
       band, entrant->m_strName, entrant->m_strLogo, GetCallerPID(), score, stars, {}};
   if (const Battle::Entry* kept = battle->IsOpen() ? battle->Record(entry) : nullptr) {
-    GetStorage().Put(kResultRecord, Storage::Pack(battle->Listing().eventName, band),
-                     Storage::Pack(*kept));
+    GetStorage().Put(kResultRecord, Storage::Pack(id, band), Storage::Pack(*kept));
   }
   const Standing standing = StandingOf(*battle, band);
   return {"", standing.Rank(), standing.Carrot(), "", ""};
@@ -182,7 +188,7 @@ QKDaziRecordBattleResponse BattlesService::RecordBattleScore(uint32_t id, const 
 void BattlesService::GetDailyNews(const QKGuid& band, const String&, const DateTime&,
                                   const PlayerIDs&, const String& cookies, DateTime* newTimestamp,
                                   String* newCookies, qList<QKDaziNewsItem>* news) {
-  for (const Battle& battle : mBattles) {
+  for (const auto& [id, battle] : mBattles) {
     if (const auto item = StandingOf(battle, band).News(ToldUntil(cookies))) news->push_back(*item);
   }
   *newTimestamp = DateTime::GetSystemTime();

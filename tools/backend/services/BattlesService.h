@@ -16,9 +16,10 @@ class BattlesService : public Service {
  public:
   BattlesService(BackEndServer& server, const EntitiesService& entities);
 
-  /// Gives it the next id, from 1. One that was open before a restart goes on as it was; it is
-  /// known by its `eventName`.
-  Battle& Open(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details);
+  /// Gives it the next id, from 1, and ranks `results` from the start. A battle that storage has
+  /// under the same `eventName` goes on instead; if it has closed it stays so, beside the new one.
+  Battle& Open(const QKDaziOpenBattleInfo& listing, const QKDaziBattleDetails& details,
+               const std::vector<Battle::Entry>& results = {});
   /// Null when there is none.
   Battle* Find(uint32_t id);
 
@@ -26,7 +27,6 @@ class BattlesService : public Service {
   using PlayerIDs = QKDaziClient::PlayerIDs;
   using Rows = QKDaziClient::Rows;
 
-  Time OpeningTimeOf(const String& eventName);
   QKDaziBattleDetails GetBattleById(uint32_t id, const String&);
   qList<QKDaziOpenBattleInfo> GetOpenBattles(const QKGuid&, const String&, const String&);
   QKDaziBattleResultsByDuviInfo GetOpenBattleResultsByDuvi(uint32_t id, const QKGuid& band,
@@ -51,7 +51,8 @@ class BattlesService : public Service {
   const QKDuvi* FindCallersBand(const QKGuid& band) const;
 
   const EntitiesService& mEntities;
-  std::list<Battle> mBattles;
+  std::map<uint32_t, Battle> mBattles;  ///< By id.
+  uint32_t mLastID = 0;
   std::map<uint32_t, std::set<uint32_t>> mFriends;  ///< By player id.
 };
 

@@ -55,14 +55,21 @@ void AddHouseBands(Dideze::EntitiesService& entities, const DataArray& bands) {
   }
 }
 
-void AddResults(Dideze::Battle& battle, const DataArray& results, const DataArray& bands) {
-  for (int i = 1; i < results.Size(); ++i) {
-    const DataArray* result = results.Array(i);
+std::vector<Dideze::Battle::Entry> ReadResults(const DataArray& battle, const DataArray& bands) {
+  std::vector<Dideze::Battle::Entry> entries;
+  const DataArray* results = battle.FindArray("results", false);
+  for (int i = 1; results && i < results->Size(); ++i) {
+    const DataArray* result = results->Array(i);
     const DataArray* band = bands.FindArray(result->Sym(0));
-    battle.Record({HouseBandID(bands, result->Sym(0)), band->Str(1), band->Str(2), 0,
-                   static_cast<uint32_t>(result->Int(1)), static_cast<uint32_t>(result->Int(2)),
-                   battle.OpeningTime()});
+    entries.push_back({HouseBandID(bands, result->Sym(0)),
+                       band->Str(1),
+                       band->Str(2),
+                       0,
+                       static_cast<uint32_t>(result->Int(1)),
+                       static_cast<uint32_t>(result->Int(2)),
+                       {}});
   }
+  return entries;
 }
 
 }  // namespace
@@ -73,10 +80,8 @@ void OpenBattles(Dideze::BackEndServer& server, const DataArray& file) {
 
   const DataArray* battles = file.FindArray("battles");
   for (int i = 1; i < battles->Size(); ++i) {
-    const DataArray& entry = *battles->Array(i);
-    auto& battle =
-        server.FindService<Dideze::BattlesService>()->Open(ReadListing(entry), ReadDetails(entry));
-    if (const DataArray* results = entry.FindArray("results", false))
-      AddResults(battle, *results, bands);
+    const DataArray& battle = *battles->Array(i);
+    server.FindService<Dideze::BattlesService>()->Open(ReadListing(battle), ReadDetails(battle),
+                                                       ReadResults(battle, bands));
   }
 }
