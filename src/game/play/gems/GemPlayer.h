@@ -265,7 +265,11 @@ class GemPlayer : public Player, public BeatMatchSink {
   void CreateGuitarFx(DataArray* songAudio);
   void AttachSends();
   void PollGuitarFx();
+  /// Follows the guitar's switch, whenever that has moved.
   void SetGuitarFx();
+  /// For a guitar without a switch: the next effect, or the last.
+  void StepGuitarFx(int step);
+  void ChooseGuitarFx(int effect);
   void LocalSetGuitarFx(int effect);
   FxSend* GetPitchShift();
 
@@ -309,5 +313,6 @@ class GemPlayer : public Player, public BeatMatchSink {
 
   std::unique_ptr<GuitarFx> mGuitarFx;
   int mEffect = 0;
+  int mEffectsSwitch = -1;  ///< The position that it was last seen in.
   std::unique_ptr<FxSend> mPitchShift;
 };

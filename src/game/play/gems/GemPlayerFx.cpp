@@ -61,9 +61,19 @@ void GemPlayer::PollGuitarFx() {
 void GemPlayer::SetGuitarFx() {
   if (IsNet() || HasLeft() || ThePlatformMgr->IsGuideShowing()) return;
   const int position = controllers::GetFxSwitchPosition(GetUser()->GetPadNum());
-  if (position == -1 || position == mEffect) return;
-  LocalSetGuitarFx(position);
-  HandleType(Message("send_guitar_fx", position));
+  if (position == -1 || std::exchange(mEffectsSwitch, position) == position) return;
+  ChooseGuitarFx(position);
+}
+
+void GemPlayer::StepGuitarFx(int step) {
+  constexpr int kCount = GuitarFx::kNumEffects;
+  if (mGuitarFx) ChooseGuitarFx(((mEffect + step) % kCount + kCount) % kCount);
+}
+
+void GemPlayer::ChooseGuitarFx(int effect) {
+  if (effect == mEffect) return;
+  LocalSetGuitarFx(effect);
+  HandleType(Message("send_guitar_fx", effect));
 }
 
 void GemPlayer::LocalSetGuitarFx(int effect) {

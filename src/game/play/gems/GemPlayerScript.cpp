@@ -122,6 +122,7 @@ DataNode GemPlayer::Handle(DataArray* msg, bool warn) {
       {"set_auto_play_error", [](Self& self, int ms) { self.mMatcher->SetAutoplayError(ms); }},
       {"on_new_track", &Self::HookupTrack},
       {"refresh_track_buttons", &Self::OnRefreshTrackButtons},
+      {"step_guitar_fx", &Self::StepGuitarFx},
       {"update_guitar_fx", [](Self& self) { self.mEffect = DataVariable("test_guitar_fx").Int(); }},
 
       {"set_whammystarpowerenabled", [](Self& self, bool on) { self.mWhammy.enabled = on; }},
