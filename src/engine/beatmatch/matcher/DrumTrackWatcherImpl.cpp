@@ -8,9 +8,16 @@
 
 bool gKickAutoplay = false;
 
+namespace {
+
+constexpr int kKickSlot = 0;
+
+}  // namespace
+
 bool DrumTrackWatcherImpl::JudgeSwing(int slot, bool, bool bounce) {
   constexpr float kTogetherMs = 20;
   KillSustain();
+  if (slot == kKickSlot && PlaysKicksAt(Parent().GetTick())) return false;
   const float now = Parent().GetNow();
   int first = Gems().ClosestMarkerIdx(ChartTime(now));
   int last = first;
@@ -52,13 +59,15 @@ int DrumTrackWatcherImpl::NextGemAfter(int gem, bool limited) const {
   return kNoGem;
 }
 
+bool DrumTrackWatcherImpl::PlaysKicksAt(int tick) const {
+  return gKickAutoplay && State().isCurrentTrack && !State().cheating &&
+         !Parent().InCodaFreestyle(tick, true) && !Parent().InFill(tick, true);
+}
+
 void DrumTrackWatcherImpl::PollHook(float ms) {
-  const bool playKicks = gKickAutoplay && State().isCurrentTrack && !State().cheating;
   while (mNextKickGem < Gems().NumGems() && Gem(mNextKickGem).ms <= ChartTime(ms)) {
     const int gem = mNextKickGem++;
-    const int tick = Gem(gem).tick;
-    if (playKicks && Gem(gem).LowestSlot() == 0 && IsOpen(gem) &&
-        !Parent().InCodaFreestyle(tick, true) && !Parent().InFill(tick, true)) {
+    if (Gem(gem).LowestSlot() == kKickSlot && IsOpen(gem) && PlaysKicksAt(Gem(gem).tick)) {
       HitGem(ms, gem, false, false);
     }
   }

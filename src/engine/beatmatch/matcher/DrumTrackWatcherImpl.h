@@ -15,6 +15,8 @@ class DrumTrackWatcherImpl : public TrackWatcherImpl {
 
   /// Of the gems from `first` to `last`, the one that a hit on this pad was meant for.
   int RelevantGem(int first, int last, int slot) const;
+  /// Whether the game plays the kicks there. The drummer's own then count for nothing.
+  bool PlaysKicksAt(int tick) const;
 
   int mNextKickGem = 0;
 };

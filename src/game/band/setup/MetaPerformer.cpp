@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/beatmatch/matcher/TrackWatcherParent.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/BinStream.h"
@@ -125,10 +126,10 @@ void MetaPerformer::RecordScores(Symbol song, int stars, int score) const {
   for (const DuviUser* user : users) {
     Profile* profile = user->CanSaveData() ? TheProfileMgr->GetSaveData(user) : nullptr;
     if (!profile) continue;
-    if (users.size() == 1) {
+    if (users.size() == 1 && !gKickAutoplay) {
       profile->UpdateSoloScore(song, user->GetTrackType(), user->GetDifficulty(), score);
     }
-    profile->RecordHighScore(song, stars, score);
+    if (!gKickAutoplay) profile->RecordHighScore(song, stars, score);
     if (TourCharLocal* own = user->GetCharLocal()) {
       own->Earn(stars * SystemConfig("tour", "pay_per_star")->Int(1 + user->GetDifficulty()));
     }

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/beatmatch/matcher/TrackWatcherParent.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/os/BinStream.h"
 #include "engine/system/SystemConfig.h"
@@ -89,7 +90,7 @@ void TourDuviLocal::SetStandInGuid(TrackType part, const VtGuid& character) {
 void TourDuviLocal::CompleteSong(int stars, int score, int, int, float, bool noSave) {
   TourDuvi::CompleteSong(stars, score, 0, 0, 0, noSave);
   if (noSave) return;
-  if (CanUpdateScoreLeaderboards()) RecordResult(Song(), stars, score);
+  if (CanUpdateScoreLeaderboards() && !gKickAutoplay) RecordResult(Song(), stars, score);
   if (IsInBattle() && IsLastSong() && mOwner) {
     mOwner->SetPendingBattleScore(CurEvent()->BattleId(), EventResult(), EventStars(), Guid());
   }

@@ -1,3 +1,4 @@
+#include "engine/beatmatch/matcher/TrackWatcherParent.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/songs/SongMgr.h"
@@ -95,8 +96,11 @@ TEST_F(Bands, ASongPaysTheOwnCharacterOfEveryPlayer) {
     const DuviMember member = AddChar(player == 0 ? "Al" : "Bo");
     TheDuviUserMgr->GetDuviUser(player)->SetChar(mOwner.GetCharFromGuid(member.guid), false);
   }
+  gKickAutoplay = true;
   Script("{meta_performer complete_song 3 400 0 0 0.0}");
+  gKickAutoplay = false;
   for (const auto& character : mOwner.GetAllChars()) EXPECT_GT(character->Money(), 0);
+  EXPECT_EQ(mOwner.GetSongHighScore("slowneon", kTrackNone), 0) << "The game had played the kicks";
 }
 
 TEST_F(Bands, AMirrorTakesTheBandAndItsSetAndLeavesACopyWithAMember) {
