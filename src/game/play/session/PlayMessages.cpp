@@ -35,7 +35,8 @@ void PlayerStatsMsg::Dispatch() {
   // They may come only after the game has gone.
   if (auto* results = ObjectDir::sMainDir->Find<Vtn::Object>("results_panel", false)) {
     results->Handle(
-        Message("final_figures", player, score, stats.mNotesHitFraction, stats.mLongestStreak),
+        Message("final_figures", player, score, stats.mNotesHitFraction, stats.mLongestStreak,
+                stats.mBestSolo, stats.mDeployCount, stats.mSavedCount),
         false);
   }
 }
