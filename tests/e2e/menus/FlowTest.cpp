@@ -1,9 +1,11 @@
 #include "e2e/menus/MenuTest.h"
+#include "engine/ui/PanelDir.h"
+#include "engine/ui/UIComponent.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"
+#include "engine/ui/widgets/UILabel.h"
 #include "engine/ui/list/ListElement.h"
 #include "engine/ui/list/UIList.h"
-#include "engine/ui/widgets/UILabel.h"
 #include "game/band/profile/GameplayOptions.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
@@ -63,6 +65,11 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
 
   RunSeconds(8);
   Look("game");
+  Key("Right");
+  Look("game_effect");
+  ObjectDir* tracks = ObjectDir::sMainDir->Find<UIPanel>("track_panel")->LoadedDir();
+  const auto* effect = tracks->Find<UIComponent>("guitar_effects/guitar_fx_0.lbl");
+  EXPECT_EQ(effect->GetState(), UIComponent::kFocused);
   Key("Escape");
   ASSERT_EQ(Screen(), "pause_screen");
   Look("pause");
@@ -170,7 +177,7 @@ TEST_F(Menus, ATugOfWarGoesToWhoeverPlays) {
   Arrive(kTrackDrum).SetIdle(true);
   StartDuel("tug_of_war");
   EXPECT_TRUE(Script("{gamemode get max_delta}").Bool());
-  RunSeconds(8);
+  RunSeconds(20);  // The first player's turn.
   Look("game_tug_of_war");
   PlayUntil("results_screen");
   EXPECT_EQ(Text("score.lbl"), "Player 1 wins");

@@ -59,15 +59,18 @@ class OnlinePlay : public MenuTest {
     for (const Who who : Alive()) Press(who, {kPadGreen});
   }
 
+  /// Rows of the main menu and those below it.
+  using Rows = std::initializer_list<std::string_view>;
+
   /// Bob hosts, and the others join him and choose their characters.
-  void Meet(std::string_view host = "online_host_band",
-            std::string_view join = "online_join_band") {
-    Choose(kBob, {"main_online", host});
+  void Meet(Rows host = {"main_online", "online_host_band"},
+            Rows join = {"main_online", "online_join_band"}) {
+    Choose(kBob, host);
     Await("{== {session num_players} 1}", {kBob});
     Press(kBob, {kPadGreen});
     for (const Who who : Alive()) {
       if (who == kBob) continue;
-      Choose(who, {"main_online", join});
+      Choose(who, join);
       AwaitScreen("matchmaking_screen", {who});
       Press(who, {kPadGreen});
     }
@@ -197,7 +200,7 @@ class OnlinePlay : public MenuTest {
     }
   }
 
-  void Choose(Who who, std::initializer_list<std::string_view> tokens) {
+  void Choose(Who who, Rows tokens) {
     constexpr int kMaxRows = 16;
     const auto focused = [&] {
       AwaitScreen("main_screen", {who});
@@ -440,11 +443,45 @@ TEST_F(OnlinePlay, ABadLinkChangesNoScore) {
 
 TEST_F(OnlinePlay, ADuelHasTheSameWinnerOnBothMachines) {
   Gather({kTrackDrum, kTrackDrum});
-  Meet("online_host_duel", "online_join_duel");
+  Meet({"main_online", "online_duels", "online_host_duel"},
+       {"main_online", "online_duels", "online_join_duel"});
   On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 9 == 0; }); });
   StartSong();
   ExpectTheSameResults();
   EXPECT_EQ(Text("score.lbl"), "Ann wins");
+}
+
+TEST_F(OnlinePlay, ATugOfWarHasTheSameWinnerOnBothMachines) {
+  Gather({kTrackGuitar, kTrackGuitar});
+  Meet({"main_online", "online_duels", "online_host_tug_of_war"},
+       {"main_online", "online_duels", "online_join_tug_of_war"});
+  On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 3 == 0; }); });
+  StartSong(kLongestSongSeconds);
+  ExpectTheSameResults();
+  EXPECT_EQ(Text("score.lbl"), "Ann wins");
+}
+
+TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
+  Gather({kTrackGuitar, kTrackGuitar});
+  for (const Who who : Alive()) {
+    Choose(who, {"main_online", "online_duels", "matched_duel"});
+    AwaitScreen("main_h2h_seldiff_screen", {who});
+    Shoot(who, "matched_level");
+    Press(who, {kPadDown, kPadGreen});
+    AwaitScreen("matchmaking_screen", {who});
+    Await("{== {session num_players} 1}", {who});
+    Shoot(who, "matched_part");
+    Press(who, {kPadDown, kPadGreen, kPadGreen});
+    Shoot(who, "matched_waiting");
+  }
+  Await("{&& {== {session num_players} 2} {matchmaking_screen all_ready}}", Alive());
+  Shoot(kAnn, "matched");
+  StartSong();
+  EXPECT_THAT(
+      RunOnAll(
+          "{map $user {band members} {array {$user get_track_sym} {$user get_difficulty_sym}}}"),
+      Each("((bass hard) (bass hard))"));
+  ExpectTheSameResults();
 }
 
 TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoice) {
@@ -577,11 +614,11 @@ TEST_F(OnlinePlay, AHostedLobbyTakesPlayersInWheneverThereIsAPlace) {
 
 TEST_F(OnlinePlay, ARivalComesAndGoesWhileTheHostInvitesAFriend) {
   Gather({kTrackDrum, kTrackDrum});
-  Choose(kBob, {"main_online", "online_host_duel"});
+  Choose(kBob, {"main_online", "online_duels", "online_host_duel"});
   Await("{== {session num_players} 1}", {kBob});
   Press(kBob, {kPadGreen, kPadBlue});
   AwaitScreen("friends_screen", {kBob});
-  Choose(kAnn, {"main_online"});
+  Choose(kAnn, {"main_online", "online_duels"});
   for (int time = 0; time < 2; ++time) {
     Choose(kAnn, {"online_join_duel"});
     AwaitScreen("matchmaking_screen", {kAnn});

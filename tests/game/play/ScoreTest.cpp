@@ -318,4 +318,30 @@ TEST_F(ScoreTest, InATugOfWarBonusesCancelAndTheLeadIsLimited) {
   EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
 }
 
+TEST_F(ScoreTest, InATugOfWarEachPlaysTheirTurnsAndBothPlayTheRest) {
+  constexpr int kFirstPlayerNote = 105;
+  Run(mGuitar, 4, 10);
+  mGuitar.Note(Tick(4), kFirstPlayerNote, Tick(3.5f));
+  mGuitar.Note(Tick(8), kFirstPlayerNote + 1, Tick(1.5f));
+  Begin({{kTrackGuitar}, {kTrackGuitar}}, 18, "tug_of_war");
+  Band().Finish();
+  for (const auto& [user, gems] : {std::pair{0, 4 + 4}, {1, 2 + 4}}) {
+    EXPECT_EQ(PlayerOf(user).GetLongestStreak(), gems);
+    EXPECT_EQ(PlayerOf(user).GetStats().mNotesHitFraction, 1);
+  }
+}
+
+TEST_F(ScoreTest, TheKicksThatTheGamePlaysNeedNoPedalAndMindNone) {
+  for (int beat = 4; beat < 12; ++beat) mDrums.Gem(Tick(beat), {beat % 2 ? 0 : 1});
+  Write(16);
+  Form({{kTrackDrum}});
+  Script("{modifier_mgr activate_modifier mod_autokick}");
+  ASSERT_TRUE(Band().Start("small"));
+  Band()[0].Skip([](int gem) { return gem % 2 == 1; });
+  RunToBeat(5.1f);
+  Band()[0].Swing(0);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetLongestStreak(), 8);
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 #include "engine/beatmatch/chart/VocalNoteList.h"
 
 #include <algorithm>
+#include <bit>
 #include <span>
 
 #include "engine/math/TempoMap.h"
@@ -15,6 +16,7 @@ constexpr int kLeadInTicks = 640;
 constexpr int kMaxLeadInTicks = 4 * kTicksPerBeat;
 /// Two singers' markers that are no further apart than this mean the same phrase.
 constexpr int kMarkerSlackTicks = kTicksPerBeat;
+constexpr uint8_t kAllSingers = 0b11;
 
 VocalPhrase Rest(int startTick, int endTick, int nextNote) {
   return {.tick = startTick,
@@ -26,6 +28,16 @@ VocalPhrase Rest(int startTick, int endTick, int nextNote) {
 void MoveStart(VocalPhrase& phrase, int tick) {
   phrase.durationTicks = std::max(phrase.EndTick() - tick, 0);
   phrase.tick = tick;
+}
+
+/// A chart that marks lines for one singer alone means them for whoever sings.
+void ShareLinesOfOne(std::vector<VocalPhrase>& phrases) {
+  uint8_t singers = 0;
+  for (const VocalPhrase& phrase : phrases) singers |= phrase.players;
+  if (std::popcount(singers) != 1) return;
+  for (VocalPhrase& phrase : phrases) {
+    if (phrase.players) phrase.players = kAllSingers;
+  }
 }
 
 std::span<VocalNote> NotesOf(const VocalPhrase& phrase, std::vector<VocalNote>& notes) {
@@ -72,6 +84,7 @@ void VocalNoteList::NotesDone(const TempoMap& tempoMap) {
     return;
   }
   CloseOpenPhrase();
+  ShareLinesOfOne(mPhrases);
   AddLeadPhrase();
   AssignNotes();
   AssignTambourineGems();

@@ -252,14 +252,12 @@ TEST_F(SingingTest, OnlyARemoteSingerTakesAPeersWordAndOnlyWithinReason) {
   EXPECT_FLOAT_EQ(Vocalist().LastFrame().pitch, 57 + 6);
 }
 
-TEST_F(SingingTest, WithSeparatePartsEachSingerScoresOnlyTheirOwnLines) {
+TEST_F(SingingTest, InATugOfWarEachSingerScoresOnlyTheirOwnLines) {
   Line(4, 0);
   Line(8, 1);
   Line(12, 0);
   Write(18);
   Form({{kTrackVocals}, {kTrackVocals}}, "tug_of_war");
-  TheGameMode->SetProperty("separate_parts", true);
-  TheGameMode->SetMode("score_duel");
   ASSERT_TRUE(Band().Start("small"));
   RunToBeat(9);
   DrawnScreenshot("vocal_duel");
@@ -267,6 +265,16 @@ TEST_F(SingingTest, WithSeparatePartsEachSingerScoresOnlyTheirOwnLines) {
   EXPECT_EQ(Vocalist(0).GetTotalHits(), 2);
   EXPECT_EQ(Vocalist(1).GetTotalHits(), 1);
   EXPECT_EQ(Vocalist(1).GetNotesHitFraction(), 1);
+}
+
+TEST_F(SingingTest, ATugOfWarOverLinesForOneSingerIsSungByBoth) {
+  Line(4, 0);
+  Line(8, 0);
+  Write(14);
+  Form({{kTrackVocals}, {kTrackVocals}}, "tug_of_war");
+  ASSERT_TRUE(Band().Start("small"));
+  Band().Finish();
+  for (const int user : {0, 1}) EXPECT_EQ(Vocalist(user).GetTotalHits(), 2);
 }
 
 class SungSongTest : public PlayTest, public testing::WithParamInterface<const char*> {};
