@@ -331,6 +331,16 @@ TEST_F(ScoreTest, InATugOfWarEachPlaysTheirTurnsAndBothPlayTheRest) {
   }
 }
 
+TEST_F(ScoreTest, EnergyRunsOutInATugOfWarWhoseSongMarksNoTurns) {
+  Run(mGuitar, 4, 8);
+  Begin({{kTrackGuitar}, {kTrackGuitar}}, 14, "tug_of_war");
+  RunToBeat(4);
+  PlayerOf(0).SetEnergy(1);
+  Deploy(0);
+  RunToBeat(8);
+  EXPECT_LT(PlayerOf(0).GetEnergy(), 0.9f);
+}
+
 TEST_F(ScoreTest, TheKicksThatTheGamePlaysNeedNoPedalAndMindNone) {
   for (int beat = 4; beat < 12; ++beat) mDrums.Gem(Tick(beat), {beat % 2 ? 0 : 1});
   Write(16);

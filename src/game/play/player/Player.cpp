@@ -67,7 +67,15 @@ void Player::Poll(float ms, const SongPos& pos) {
   PollMultiplier();
   if (!TheGamePanel->IsGameOver() && ms < TheSongDB->GetSongDurationMs()) PollEnabledState();
   UpdateEnergy(pos);
+  PollTurn();
   Performer::Poll(ms, pos);
+}
+
+void Player::PollTurn() {
+  if (!TheGameMode->Rules().separateParts) return;
+  const bool awaits = !TheSongDB->IsActive(PollMs(), mTrackNum, GetSlot()) &&
+                      TheSongDB->IsActive(PollMs(), mTrackNum, 1 - GetSlot());
+  if (std::exchange(mAwaitsTurn, awaits) != awaits) PopupHelp("turn", awaits);
 }
 
 void Player::PollMultiplier() {
@@ -85,7 +93,7 @@ void Player::Restart() {
     mEnabledState = kPlayerEnabled;
   }
   mDisabledExtents.clear();
-  mInCoda = mDeploying = mRemoteSavePending = false;
+  mInCoda = mDeploying = mRemoteSavePending = mAwaitsTurn = false;
   mTimesFailed = mBonusCount = mPendingSaves = mLastScoreSent = 0;
   mEnergy = mGhostScore = mLastScoreSendMs = mLastEnergySendMs = 0;
 

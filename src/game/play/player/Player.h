@@ -237,6 +237,8 @@ class Player : public Performer, public MsgSource {
   /// Changes the energy and its display, and tells nobody else.
   void SetEnergyAutomatically(float energy);
   void UpdateEnergy(const SongPos& pos);
+  /// Tells a player whose track is empty why.
+  void PollTurn();
   void SendEnergy();
   void OnRemoteDeploy(int saved);
   /// On having saved that many, or else on the multiplier.
@@ -277,6 +279,7 @@ class Player : public Performer, public MsgSource {
   float mLastEnergySendMs = 0;
   bool mEnergyUnsent = false;
   bool mPermanentOverdrive = false;
+  bool mAwaitsTurn = false;
 };
 
 /// The side that a player's sounds come from: -1 left, 1 right.

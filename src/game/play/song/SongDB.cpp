@@ -173,8 +173,9 @@ bool SongDB::IsAlternateGem(int track, int tick, int slot) const {
 
 bool SongDB::IsActive(float ms, int track, int player) const {
   if (player != 0 && player != 1) return false;
-  return mData.GetPhraseList(track, player == 0 ? kPlayer1Phrase : kPlayer2Phrase)
-      ->IsMsInPhrase(ms);
+  const PhraseList* turns =
+      mData.GetPhraseList(track, player == 0 ? kPlayer1Phrase : kPlayer2Phrase);
+  return turns->Size() == 0 || turns->IsMsInPhrase(ms);
 }
 
 MBT SongDB::GetMBT(int tick) const {

@@ -68,7 +68,7 @@ class SongDB : public SongParserSink {
     return mData.GetFillInfo(track);
   }
   bool IsAlternateGem(int track, int tick, int slot) const;
-  /// Whether it is that player's turn in a duel.
+  /// Whether it is that player's turn in a tug of war, as it always is in a song that marks none.
   bool IsActive(float ms, int track, int player) const;
 
   void SetFakeHitGemsInFill(bool fake) { mData.SetFakeHitGemsInFill(fake); }
