@@ -58,6 +58,8 @@ void SynthWii::Poll() {
   for (const auto& mic : mWiiMics) mic->Poll();
 }
 
+void SynthWii::SetMono(bool on) { mMixer->SetMono(on); }
+
 Mic* SynthWii::GetMic(int slot) {
   return slot >= 0 && slot < std::ssize(mWiiMics) ? mWiiMics[slot].get() : nullptr;
 }

@@ -46,6 +46,7 @@ class SynthWii : public Synth {
   bool GetMicFX() const override { return mMicFX; }
   void SetMicVolume(float db) override { mMicVolume = db; }
   float GetMicVolume() const override { return mMicVolume; }
+  void SetMono(bool on) override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
 

@@ -140,6 +140,8 @@ void Mixer::SetEffect(int bus, std::unique_ptr<Effect> effect) {
   mEffects[bus] = std::move(effect);
 }
 
+void Mixer::SetMono(bool on) { Send({0, MixerCommand::Mono{on}}); }
+
 void Mixer::Send(const MixerCommand& command) {
   mUnsent.push_back(command);
   ++mCommandsMade;

@@ -86,6 +86,8 @@ class Mixer {
 
   /// With no effect, what is sent to the bus is not heard.
   void SetEffect(int bus, std::unique_ptr<Effect> effect);
+  /// Whether both sides play the whole mix.
+  void SetMono(bool on);
 
  private:
   struct Slot {

@@ -30,6 +30,7 @@ const StereoBlock& MixerCore::Render(int64_t nanos) {
   mTargets = {};
   for (MixerVoice& voice : mVoices) voice.MixInto(mTargets);
   RunEffects();
+  if (mMono) MergeSides(mTargets[0]);
   Limit(mTargets[0]);
 
   TrackPace(nanos);
@@ -49,6 +50,7 @@ void MixerCore::Apply(const MixerCommand& command) {
                  [&](const VoiceMix& mix) { voice.SetMix(mix); },
                  [&](MixerCommand::InputRamp c) { voice.RampInput(c.from, c.to, c.frames); },
                  [&](Effect* effect) { mEffects[command.target] = effect; },
+                 [&](MixerCommand::Mono c) { mMono = c.on; },
              },
              command.change);
 }
@@ -63,6 +65,12 @@ void MixerCore::RunEffects() {
       output.left[i] += wet.left[i];
       output.right[i] += wet.right[i];
     }
+  }
+}
+
+void MixerCore::MergeSides(StereoBlock& output) {
+  for (int i = 0; i < kBlockFrames; ++i) {
+    output.left[i] = output.right[i] = (output.left[i] + output.right[i]) / 2;
   }
 }
 

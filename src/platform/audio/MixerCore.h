@@ -30,9 +30,12 @@ struct MixerCommand {
     float to;
     int frames;
   };
+  struct Mono {
+    bool on;
+  };
 
-  int target = 0;  ///< A bus for an effect, a voice for all else.
-  std::variant<Reset, Sound, Follow, Run, Rate, VoiceMix, InputRamp, Effect*> change;
+  int target = 0;  ///< A bus for an effect, a voice for all else that has one.
+  std::variant<Reset, Sound, Follow, Run, Rate, VoiceMix, InputRamp, Effect*, Mono> change;
 };
 
 /// The state of the whole mixer between two blocks.
@@ -62,6 +65,7 @@ class MixerCore {
 
   void Apply(const MixerCommand& command);
   void RunEffects();
+  static void MergeSides(StereoBlock& output);
   void Limit(StereoBlock& output);
   void TrackPace(int64_t nanos);
   void PublishStatus(uint64_t commandsDone);
@@ -72,6 +76,7 @@ class MixerCore {
   std::array<MixerVoice, kMaxVoices> mVoices;
   std::array<Effect*, kNumEffectBuses> mEffects{};
   MixTargets mTargets;
+  bool mMono = false;
   float mLimiterGain = 1.0f;
   int64_t mFramesMixed = 0;
   double mOriginNanos = 0.0;

@@ -132,6 +132,14 @@ TEST_F(MixerTest, PansAtConstantPowerAndTakesLevelsInTenthsOfADecibel) {
   for (size_t i = 1; i < mLeft.size(); ++i) ASSERT_NEAR(mLeft[i], mLeft[i - 1], 5) << "a click";
 }
 
+TEST_F(MixerTest, InMonoBothSidesPlayTheWholeMix) {
+  mMixer->SetMono(true);
+  Play({1000, 600}, Sound::kNoLoop);
+  Run(5);
+  EXPECT_THAT(Left(0, 3), ElementsAre(500, 300, 0));
+  EXPECT_EQ(mRight, mLeft);
+}
+
 TEST_F(MixerTest, RampsTheInput) {
   mMixer->RampInput(Play({9600}, 0), 0.0f, 1.0f, 20);
   Run(30);
