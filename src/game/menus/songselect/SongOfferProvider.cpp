@@ -98,6 +98,7 @@ DataNode SongOfferProvider::Handle(DataArray* msg, bool warn) {
       {"unload", [](Self& self) { self.mRows.clear(); }},
 
       {"get_next_header", &Self::GetNextHeader},
+      {"get_previous_header", &Self::GetPreviousHeader},
       {"shortcut_to_selectable_pos", &Self::ShortcutToSelectablePos},
       {"get_current_shortcut", &Self::GetCurrentShortcut},
 

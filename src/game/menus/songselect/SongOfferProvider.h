@@ -76,6 +76,8 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   int PosToSelectablePos(int row) const;
   /// The first active row of the next group with another shortcut, or else `row`.
   int GetNextHeader(int row) const;
+  /// The first active row of the group before, or else `row`.
+  int GetPreviousHeader(int row) const;
   bool AllowActiveShortcut(Symbol shortcut) const override;
   std::vector<Symbol> GetRepresentedShortcuts() const override;
 

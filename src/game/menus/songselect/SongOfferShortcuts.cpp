@@ -52,6 +52,18 @@ int SongOfferProvider::GetNextHeader(int row) const {
   return row;
 }
 
+int SongOfferProvider::GetPreviousHeader(int row) const {
+  if (Row(row).type == kNone) return row;
+  const Symbol current = GetCurrentShortcut(row);
+  for (int step = 1; step < NumData(); ++step) {
+    const int previous = (row + NumData() - step) % NumData();
+    if (!Row(previous).offer || !IsActive(previous)) continue;
+    const Symbol shortcut = PosToShortcut(previous);
+    if (shortcut != current) return ShortcutToSelectablePos(shortcut);
+  }
+  return row;
+}
+
 bool SongOfferProvider::AllowActiveShortcut(Symbol shortcut) const {
   int row = ShortcutToPos(shortcut);
   for (; Row(row).type != kNone && PosToShortcut(row) == shortcut; ++row) {

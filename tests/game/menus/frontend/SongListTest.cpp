@@ -78,7 +78,10 @@ TEST_F(SongList, ShortcutsSkipGroupsOfTheSameLetter) {
   EXPECT_THAT(List().GetShortcuts(), testing::ElementsAre(Symbol("C"), Symbol("W")));
   EXPECT_EQ(List().GetNextHeader(0), Row("The Wolves"));
   EXPECT_EQ(List().GetNextHeader(Row("wind")), Row("Cats"));
+  EXPECT_EQ(List().GetPreviousHeader(Row("echo")), Row("Cats"));
+  EXPECT_EQ(List().GetPreviousHeader(0), Row("The Wolves"));
   Script("{meta_performer set_song nine}");
+  EXPECT_EQ(List().GetPreviousHeader(Row("wind")), Row("wind"));
   EXPECT_THAT(List().GetActiveShortcuts(), testing::ElementsAre(Symbol("W")));
 
   Script("{song_offer_provider unload}");
