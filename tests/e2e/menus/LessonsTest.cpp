@@ -127,6 +127,8 @@ TEST_F(Lessons, TheGuitarLessonIsPlayedToItsEnd) {
   ExpectNext("guitar_farewell");
   Look("guitar_farewell");
   Finish();
+  EXPECT_TRUE(Owner().IsLessonComplete("guitar"));
+  Look("main_training_done");
 }
 
 TEST_F(Lessons, TheDrumLessonIsPlayedToItsEnd) {
@@ -181,6 +183,10 @@ TEST_F(Lessons, AnExerciseThatIsMissedComesAgain) {
   mPlayers.front().SetIdle(false);
   Try();
   ExpectNext("guitar_long");
+  for (const JoypadButton fret : kFrets) Leader().Release(fret);
+  SkipTo("guitar_farewell");
+  Finish();
+  EXPECT_FALSE(Owner().IsLessonComplete("guitar"));
 }
 
 TEST_F(Lessons, AnExerciseWaitsForAPadThatIsPulled) {
