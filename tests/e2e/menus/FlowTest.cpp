@@ -49,6 +49,12 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   ASSERT_EQ(Screen(), "song_select_screen");
   EXPECT_EQ(Text("title.lbl"), "Paper Satellites");
   Look("song_select");
+  Key("PageDown");
+  EXPECT_EQ(Text("title.lbl"), "Solid");
+  Look("song_select_group");
+  for (const char* key : {"PageUp", "Right", "Left"}) Key(key);
+  EXPECT_EQ(Text("title.lbl"), "Warm-up");
+  Key("Down");
 
   Key("Return");
   Look("setup_part");
@@ -60,6 +66,7 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   platform::SimulateKey("Return", false);
   ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
   Look("loading");
+  EXPECT_NE(Text("tip.lbl"), "");
   PlayUntil("game_screen");
   EXPECT_EQ(Script("{{user_mgr get_duvi_user 0} get_difficulty_sym}").Sym(), "hard");
 
@@ -389,6 +396,10 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   for (const char* key : {"Left", "Left"}) Key(key);
   EXPECT_EQ(Script("{profile_mgr get_foreground_volume}").Int(), volume - 2);
   Look("options");
+  for (const char* key : {"Up", "Right"}) Key(key);
+  EXPECT_EQ(Text("mono.val"), "On");
+  EXPECT_TRUE(Script("{profile_mgr get_mono}").Bool());
+  Look("options_mono");
   for (const char* key : {"Up", "Right", "Right"}) Key(key);
   EXPECT_EQ(Text("excess_video_lag.val"), "70 ms");
 
