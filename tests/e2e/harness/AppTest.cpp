@@ -53,7 +53,7 @@ void AppTest::DrawPicture(const std::function<void()>& runFrame) {
   Game().SetDrawing(true);
   runFrame();
   for (const int awaited : {int{kProcFirstSlice}, kProcSecondSlice | kProcPost}) {
-    while (TheWorld && TheRnd->ProcCommands() != awaited) runFrame();
+    while (TheWorld && !TheRnd->ProcAndLock() && TheRnd->ProcCommands() != awaited) runFrame();
   }
   Game().SetDrawing(false);
 }

@@ -64,7 +64,9 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   platform::SimulateKey("Return", true);
   RunFrames(1);
   platform::SimulateKey("Return", false);
+  Game().SetDrawing(true);  // The band poses for the first picture only.
   ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
+  RunFrames(2);
   Look("loading");
   EXPECT_NE(Text("tip.lbl"), "");
   PlayUntil("game_screen");
