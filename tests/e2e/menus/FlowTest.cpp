@@ -67,6 +67,7 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   Game().SetDrawing(true);  // The band poses for the first picture only.
   ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
   RunFrames(2);
+  EXPECT_TRUE(Script("{with photo_panel {&& {exists guitar} {exists drum}}}").Bool());
   Look("loading");
   EXPECT_NE(Text("tip.lbl"), "");
   PlayUntil("game_screen");

@@ -239,6 +239,8 @@ DataNode CharCache::Handle(DataArray* msg, bool warn) {
       {"iterate", &Self::OnIterate},
       {"find_index", &Self::FindIndex},
       {"find_controller_sym", &Self::FindControllerSym},
+      {"find_track",
+       [](Self& self, CompositeCharacter* of) { return self.GetTrack(self.FindIndex(of)); }},
       {"find_char_data",
        [](Self& self, CompositeCharacter* of) { return self.Requested(self.FindIndex(of)); }},
       {"get_matching_dude", &Self::GetMatchingDude},
