@@ -64,7 +64,7 @@ TEST_F(Bands, TheChosenBandWinsFansAndIsThereAfterARestart) {
   Press(Leader(), {kPadRed, kPadRed, kPadRed});
   Choose({"main_play"});
   EXPECT_EQ(Text("rule.lbl"), "Playing as " + name);
-  Press(Leader(), {kPadGreen, kPadGreen});
+  Press(Leader(), {kPadGreen, kPadGreen, kPadGreen});
   AcceptSetup();
   PlayUntil("results_screen");
   Settle();

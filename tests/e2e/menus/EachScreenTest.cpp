@@ -48,14 +48,14 @@ const Place kPlaces[] = {
     {"Practice", "practice_screen", {"main_training", "main_practice"}, "cccc"},
     {"Lobby", "matchmaking_screen", {"main_play"}, ""},
     {"ServerAddress", "server_address_screen", {"main_online", "online_host_band"}, ""},
-    {"SongList", "song_select_screen", {"main_play"}, "c"},
-    {"SetList", "song_select_screen", {"main_play"}, "cuucc"},
-    {"Setup", "setup_screen", {"main_play"}, "cc"},
-    {"Song", "game_screen", {"main_play"}, "ccc"},
-    {"Pause", "pause_screen", {"main_play"}, "cccs"},
-    {"Resume", "resume_screen", {"main_play"}, "cccsc"},
-    {"Failure", "lose_screen", {"main_play"}, "ccci"},
-    {"Results", "results_screen", {"main_play"}, "cccp"},
+    {"SongList", "song_select_screen", {"main_play"}, "cc"},
+    {"SetList", "song_select_screen", {"main_play"}, "ccuucc"},
+    {"Setup", "setup_screen", {"main_play"}, "ccc"},
+    {"Song", "game_screen", {"main_play"}, "cccc"},
+    {"Pause", "pause_screen", {"main_play"}, "ccccs"},
+    {"Resume", "resume_screen", {"main_play"}, "ccccsc"},
+    {"Failure", "lose_screen", {"main_play"}, "cccci"},
+    {"Results", "results_screen", {"main_play"}, "ccccp"},
 };
 
 void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }

@@ -27,7 +27,8 @@ class Menus : public MenuTest {
   void StartDuel(std::string_view mode) {
     Choose({"main_versus", mode});
     Press(mPlayers[1].Pad(), {kPadGreen, kPadGreen});
-    Press(Leader(), {kPadGreen, kPadGreen});
+    BeAnybody();
+    Press(Leader(), {kPadGreen});
     AcceptSetup();
   }
 };
@@ -45,6 +46,9 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   EXPECT_EQ(Text("slot0/name.lbl"), "");
   Key("F1");
   Look("join");
+  Key("Return");
+  ASSERT_EQ(Screen(), "char_select_screen");
+  Look("char_select_first");
   Key("Return");
   ASSERT_EQ(Screen(), "song_select_screen");
   EXPECT_EQ(Text("title.lbl"), "Paper Satellites");
@@ -115,6 +119,7 @@ TEST_P(EachInstrument, PlaysFromTheTitleToItsResults) {
   RunSeconds(kCountSeconds);
   EXPECT_EQ(Text("card0/percent.lbl"), "100%");
   EXPECT_TRUE(Script("{results_panel get is_best}").Bool());
+  EXPECT_TRUE(Script("{world_panel is_up}").Bool()) << "The band celebrates behind them";
   Look(MakeString("results_%d", GetParam()));
 }
 
@@ -173,7 +178,9 @@ TEST_F(Menus, ADuelNeedsTwoOfAKindAndNamesItsWinner) {
   Press(Leader(), {kPadGreen, kPadGreen});
   EXPECT_EQ(Screen(), "matchmaking_screen");
   Look("join_duel");
-  Press(rival, {kPadGreen, kPadGreen, kPadGreen});
+  Press(rival, {kPadGreen, kPadGreen});
+  BeAnybody();
+  Press(rival, {kPadGreen});
   AcceptSetup();
   PlayUntil("results_screen");
   RunSeconds(kCountSeconds);
@@ -345,7 +352,7 @@ TEST_F(Menus, ADuelOfSingersNamesTheOneWithoutAMicrophone) {
   Press(mPlayers[1].Pad(), {kPadGreen});
   Look("join_duel_no_mic");
   EXPECT_EQ(Text("slot0/status.lbl"), "No microphone found");
-  EXPECT_EQ(Text("slot1/status.lbl"), "Choose a character");
+  EXPECT_EQ(Text("slot1/status.lbl"), "");
 }
 
 TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {

@@ -31,9 +31,9 @@ class Lobby : public MenuTest {
   }
 };
 
-TEST_F(Lobby, PlayersJoinChooseAndStepBack) {
+TEST_F(Lobby, PlayersJoinAndStepBack) {
   Open({kTrackDrum, kTrackGuitar, kTrackGuitar});
-  EXPECT_THAT(Options(), ElementsAre("join", "choose_char", "no_instrument", "join"));
+  EXPECT_THAT(Options(), ElementsAre("join", "ready", "no_instrument", "join"));
   EXPECT_TRUE(Slot(0)->CanPadJoin(1) && !Slot(0)->CanPadJoin(2));
   EXPECT_TRUE(Slot(3)->CanPadJoin(2) && !Slot(3)->CanPadJoin(1));
   UserNameProvider names(*Slot(3));
@@ -42,17 +42,14 @@ TEST_F(Lobby, PlayersJoinChooseAndStepBack) {
   EXPECT_EQ(names.Text(0, 6, "pad"), "Pad 3");
 
   VirtualPad& bassist = mPlayers[2].Pad();
-  Press(bassist, {kPadGreen, kPadDown, kPadDown, kPadGreen});
-  const CharData* chosen = Slot(3)->GetUser()->GetChar();
-  EXPECT_THAT(Options(), ElementsAre("join", "choose_char", "no_instrument", "ready"));
+  Press(bassist, {kPadGreen});
+  EXPECT_THAT(Options(), ElementsAre("join", "ready", "no_instrument", "ready"));
   Look("lobby");
-  Press(bassist, {kPadRed, kPadGreen});
-  EXPECT_EQ(Slot(3)->GetUser()->GetChar(), chosen);
 
   Press(Leader(), {kPadRed});
   EXPECT_THAT(Options(), ElementsAre("join", "join", "no_instrument", "ready"))
       << "The session is made anew without its host";
-  Press(bassist, {kPadRed, kPadRed});
+  Press(bassist, {kPadRed});
   EXPECT_EQ(Screen(), "main_screen");
 }
 
@@ -63,7 +60,7 @@ TEST_F(Lobby, FourControllersJoinBesideAKeyboardThatHasBeenUsed) {
   RunSeconds(1);  // A microphone takes a moment to be found.
   Choose({"main_play"});
   for (const size_t i : {1, 2, 3}) Press(mPlayers[i].Pad(), {kPadGreen});
-  EXPECT_THAT(Options(), ElementsAre("choose_char", "choose_char", "choose_char", "choose_char"));
+  EXPECT_THAT(Options(), ElementsAre("ready", "ready", "ready", "ready"));
   EXPECT_FALSE(Script("{band lacks_microphone}").Bool());
 }
 
@@ -100,7 +97,7 @@ TEST_F(Lobby, APlayerLeavesWithTheirControllerOrTheirAccount) {
   mPlayers.pop_back();
   Settle();
   EXPECT_THAT(Options(),
-              ElementsAre("choose_char", "no_instrument", "no_instrument", "no_instrument"));
+              ElementsAre("ready", "no_instrument", "no_instrument", "no_instrument"));
   ThePlatformMgr->SetSigninMask(0);
   Settle();
   EXPECT_FALSE(Slot(0)->GetUser());
@@ -126,12 +123,12 @@ TEST_F(Lobby, ALeaderWhomTheSessionNeedsIsAskedForTheLostController) {
   Arrive(kTrackDrum);
   Look("lobby_pad_lost");
   Press(Leader(), {kPadGreen, kPadGreen});
-  EXPECT_EQ(Screen(), "song_select_screen");
+  EXPECT_EQ(Screen(), "char_select_screen");
 }
 
 TEST_F(Lobby, ARankedGuitaristChoosesAPartFirst) {
   Open({kTrackGuitar});
-  Script("{gamemode set ranked TRUE} {matchmaking_screen update_all}");
+  Script("{gamemode set local_network FALSE} {gamemode set ranked TRUE} {matchmaking_screen update_all}");
   Press(Leader(), {kPadDown, kPadGreen});
   EXPECT_EQ(Slot(0)->GetUser()->GetTrackType(), kTrackBass);
   Press(Leader(), {kPadRed});

@@ -85,9 +85,17 @@ void MenuTest::Choose(std::initializer_list<std::string_view> tokens) {
 void MenuTest::GoToSongList() {
   Choose({"main_play"});
   ASSERT_EQ(Screen(), "matchmaking_screen");
-  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen, kPadGreen});
+  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
   Press(Leader(), {kPadGreen});
+  BeAnybody();
   ASSERT_EQ(Screen(), "song_select_screen");
+}
+
+void MenuTest::BeAnybody() {
+  ASSERT_EQ(Screen(), "char_select_screen");
+  for (Bot& player : mPlayers) {
+    if (Screen() == "char_select_screen") Press(player.Pad(), {kPadGreen});
+  }
 }
 
 void MenuTest::AcceptSetup() {

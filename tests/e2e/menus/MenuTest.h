@@ -27,6 +27,8 @@ class MenuTest : public AppTest {
 
   // Steps of the way, taken by the first player, and by all where all have to.
   void GoToSongList();
+  /// Everybody takes whichever character comes first.
+  void BeAnybody();
   void AcceptSetup();
   /// The players play until that screen is up.
   void PlayUntil(std::string_view screen, float maxSeconds = 200);
