@@ -15,6 +15,7 @@
 #include "engine/char/motion/CharLookAt.h"
 #include "engine/char/motion/CharMirror.h"
 #include "engine/char/motion/CharPosConstraint.h"
+#include "engine/char/motion/CharStroke.h"
 #include "engine/char/motion/CharTwist.h"
 #include "engine/char/outfit/CharCuff.h"
 #include "engine/char/skeleton/CharFaceServo.h"
@@ -28,7 +29,7 @@ void CharInit() {
   Vtn::Object::Register<CharClipSamples, CharClipGroup, CharClipSet, CharDriver,
                         CharWeightSetter>();
   Vtn::Object::Register<CharLookAt, CharEyes, CharNeckTwist, CharForeTwist, CharMirror,
-                        CharPosConstraint>();
+                        CharPosConstraint, CharStroke>();
   Vtn::Object::Register<CharIKHand, CharIKFoot, CharIKRod, CharIKScale, CharIKMidi>();
   Vtn::Object::Register<CharCollide, CharHair, CharCuff>();
   DataRegisterFunc("reset_hair", [](DataArray* call) {

@@ -4,8 +4,10 @@
 #include "engine/char/clips/CharClip.h"
 #include "engine/char/clips/CharDriver.h"
 #include "engine/char/composite/CompositeCharacter.h"
+#include "engine/math/Matrix.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/file/FileCache.h"
+#include "engine/rnd/scene/RndTransformable.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/band/characters/CharCache.h"
 #include "game/band/characters/PrefabChar.h"
@@ -55,6 +57,52 @@ TEST_F(StageTest, AWholeBandPlaysBehindOnePlayerAndAgainInTheNextSong) {
     Press(Leader(), {kPadStart});
     Choose({"pause_quit"});
     EXPECT_TRUE(TheCharCache->Loaded());
+  }
+}
+
+/// How far something that only notes move has moved.
+struct Travel {
+  const char* part;
+  const char* bone;
+  float low = kFar;
+  float high = -kFar;
+
+  void Watch(CompositeCharacter& member) {
+    const Transform& xfm = member.Find<RndTransformable>(bone)->LocalXfm();
+    const bool isMouth = std::string_view(bone) == "bone_mouth.mesh";
+    const float height = isMouth ? MakeScale(xfm.m).z : xfm.v.z;
+    low = std::min(low, height);
+    high = std::max(high, height);
+  }
+  float Distance() const { return high - low; }
+
+  static constexpr float kFar = 1e30f;
+};
+
+TEST_F(StageTest, HandsAndMouthsFollowTheNotesAndWhoeverMissesThemRests) {
+  Start();
+  Bot& guitarist = Arrive(kTrackGuitar);
+  GoToSongList();
+  BeginSong();
+  PlayFor(12);
+  for (const bool plays : {true, false, true}) {
+    SCOPED_TRACE(plays);
+    guitarist.SetIdle(!plays);
+    PlayFor(4);
+    Travel travels[] = {{"guitar", "bone_R-grip.mesh"},
+                        {"bass", "bone_R-grip.mesh"},
+                        {"drum", "bone_L-grip.mesh"},
+                        {"vocals", "bone_mouth.mesh"}};
+    for (int step = 0; step < 4 * App::kFramesPerSecond; ++step) {
+      PlayFor(1.0f / App::kFramesPerSecond);
+      for (Travel& travel : travels) travel.Watch(*Member(travel.part));
+    }
+    EXPECT_EQ(!!(Member("guitar")->StateFlags() & kCharPlayingMask), plays);
+    for (const Travel& travel : travels) {
+      const bool isResting = !plays && std::string_view(travel.part) == "guitar";
+      const float stroke = std::string_view(travel.part) == "vocals" ? 0.4f : 2;
+      EXPECT_EQ(travel.Distance() > stroke, !isResting) << travel.part << " " << travel.Distance();
+    }
   }
 }
 

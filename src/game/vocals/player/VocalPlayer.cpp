@@ -152,7 +152,7 @@ void VocalPlayer::Rewind(const VocalPhrase* phrase, float ms) {
   mCapNote = phrase ? std::max(phrase->firstNote, 0) : 0;
   mRatingSum = 0;
   mScoringStartMs = mEndgameReportMs = mNextSendMs = 0;
-  mFreestyle = mCodaClosed = false;
+  mFreestyle = mHeard = mCodaClosed = false;
   mRemote.detune = mRemote.meter = 0;
   mCommonPhrase = kNoCommonPhrase;
   CancelScream();

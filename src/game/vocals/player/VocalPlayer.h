@@ -258,6 +258,7 @@ class VocalPlayer : public Player {
   PitchRange mPhraseRange;
 
   bool mFreestyle = false;
+  bool mHeard = false;  ///< As those who listen know it.
   Shout mShout;
   float mCodaEndMs = 0;
   bool mCodaClosed = false;

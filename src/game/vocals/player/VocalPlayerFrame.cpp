@@ -80,6 +80,8 @@ void VocalPlayer::PollFrame(float ms) {
   if (!mPhrase && !IsNet()) return DetectScream(ms);
 
   ScoreSinging(ms, voice);
+  const bool heard = mFrame.pitch != 0 || mFrame.score != 0;
+  if (std::exchange(mHeard, heard) != heard) Export(Message("voice", heard), false);
   const bool mayShout = mFreestyle && (CanDeployStarPower() || InCoda()) && !IsNet() && !mAutoplay;
   mayShout ? DetectScream(ms) : CancelScream();
   SendVocalState(ms);

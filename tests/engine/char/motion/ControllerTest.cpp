@@ -304,4 +304,31 @@ TEST_F(MirrorTest, ChannelsAreMirroredFromWhereverTheServoKeepsThemNow) {
   EXPECT_THAT(*to.FindPtr("l.pos"), IsAt(1, 1, 3));
 }
 
+TEST_F(MotionTest, AStrokeGoesAllTheWayAndComesBack) {
+  LoadScene(
+      R"((Trans "hand") (CharStroke "x" (bone "hand") (move 0 0 -3) (turn 90 0 0) (stretch 1 0 0)
+      (attack 0.05) (release 0.1)))");
+  // The clips pose the bone anew in each frame.
+  const auto heightAfter = [&](int polls) {
+    for (int i = 0; i < polls; ++i) {
+      Bone("hand").SetLocalXfm({.v = {0, 0, 5}});
+      Poll("x");
+    }
+    return World("hand").v.z;
+  };
+  EXPECT_EQ(heightAfter(1), 5);
+  Send("x", "strike");
+  EXPECT_NEAR(heightAfter(3), 2, 0.01f);
+  EXPECT_THAT(World("hand").m.x, IsAt(2, 0, 0));
+  EXPECT_THAT(World("hand").m.y, IsAt(0, 0, 1));
+  EXPECT_NEAR(heightAfter(3), 3.5f, 0.01f);
+  Send("x", "strike");
+  EXPECT_NEAR(heightAfter(2), 2, 0.01f) << "a second strike goes on from there";
+  EXPECT_EQ(heightAfter(7), 5);
+
+  Send("x", "strike");
+  TheTaskMgr->SetDeltaTime(kTaskSeconds, 1);
+  EXPECT_EQ(heightAfter(1), 2) << "in a late frame";
+}
+
 }  // namespace
