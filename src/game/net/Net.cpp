@@ -12,6 +12,7 @@
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/sync/SyncStore.h"
+#include "game/net/voice/VoiceChat.h"
 
 Net* TheNet = nullptr;
 
@@ -47,7 +48,8 @@ Net::Net()
       mSyncStore(std::make_unique<SyncStore>()),
       mServer(std::make_unique<Server>()),
       mSession(NetSession::New()),
-      mSearcher(SessionSearcher::New()) {
+      mSearcher(SessionSearcher::New()),
+      mVoiceChat(std::make_unique<VoiceChat>()) {
   SetName("net", ObjectDir::sMainDir);
   mLog.SetActive(true);
 }
@@ -68,6 +70,7 @@ void Net::Poll() {
   mMessenger->Poll();
   mSyncStore->Poll();
   mSession->Poll();
+  mVoiceChat->Poll();
   mSearcher->Poll();
   mServer->Poll();
 }

@@ -15,6 +15,7 @@ class Server;
 class SessionSearcher;
 class SyncStore;
 class User;
+class VoiceChat;
 
 /// The root of the network layer: it runs the middleware, and owns the session, all that carries
 /// its messages, and the login and the search that lead to other machines. Scripts know it as
@@ -42,6 +43,7 @@ class Net : public Vtn::Object {
 
   Server* GetServer() const { return mServer.get(); }
   SessionSearcher* GetSearcher() const { return mSearcher.get(); }
+  VoiceChat& GetVoiceChat() { return *mVoiceChat; }
   bool IsServerConnected() const;
 
   /// For diagnostics, while it is active.
@@ -63,6 +65,7 @@ class Net : public Vtn::Object {
   std::unique_ptr<Server> mServer;
   std::unique_ptr<NetSession> mSession;
   std::unique_ptr<SessionSearcher> mSearcher;
+  std::unique_ptr<VoiceChat> mVoiceChat;
 };
 
 extern Net* TheNet;

@@ -55,6 +55,13 @@ bool VoiceChannel::SetTransmissionFrequency(uint32_t frequency) {
   return true;
 }
 
+bool VoiceChannel::SetStreamCount(uint32_t count) {
+  ScopedCS lock(Scheduler::SystemLock());
+  if (count == 0 || count > kMaxStreams || HasEnteredStore()) return false;
+  m_dsChannelInfo.m_byNbStreams = static_cast<uint8_t>(count);
+  return true;
+}
+
 bool VoiceChannel::Publish(uint32_t /*timeoutMs*/) {
   return m_dsChannelInfo.DescribesAudio() && DuplicatedObject::Publish(kInfiniteTimeout);
 }
@@ -113,14 +120,28 @@ void VoiceChannel::UpdateMembers() {
   if (IsADuplicationMaster()) Update(m_dsChannelMembers);
 }
 
-uint8_t VoiceChannel::GetAvailableStream(DOHandle /*member*/) {
+void VoiceChannel::DropLostMembers() {
+  ScopedCS lock(Scheduler::SystemLock());
+  if (IsADuplicationMaster()) {
+    const auto isLost = [](const VoiceChannelMember& member) {
+      return !DORef(member.GetMemberStation());
+    };
+    if (std::erase_if(m_dsChannelMembers.m_dsMemberList, isLost) > 0) UpdateMembers();
+  }
+  for (VoiceStream& stream : mStreams) {
+    if (stream.IsOpen() && !IsAMember(stream.GetOwner())) CloseLocalStream(stream.GetID());
+    if (!stream.IsAvailable() && !IsAMember(stream.GetHolder())) stream.TakeBack();
+  }
+}
+
+uint8_t VoiceChannel::GetAvailableStream(DOHandle member) {
   ScopedCS lock(Scheduler::SystemLock());
   if (!HasMainReference()) return kNoStream;
   CallMethodOperation* call = GetOwnCall();
   const auto stream = std::ranges::find_if(mStreams, &VoiceStream::IsAvailable);
   if (stream != mStreams.end()) {
     if (call && call->GetAttemptCount() > 1) --mWaitingCalls[GetCaller()];
-    stream->SetAvailable(false);
+    stream->GrantTo(member);
     return stream->GetID();
   }
   if (call && MayWait(*call)) call->PostponeOperation(kStreamRetryDelayMs);
@@ -138,14 +159,14 @@ bool VoiceChannel::MayWait(const CallMethodOperation& call) {
 
 void VoiceChannel::ReleaseStream(uint8_t id) {
   ScopedCS lock(Scheduler::SystemLock());
-  if (VoiceStream* stream = GetCallersStream(id)) stream->SetAvailable(true);
+  if (VoiceStream* stream = GetCallersStream(id)) stream->TakeBack();
 }
 
 void VoiceChannel::ReclaimStream(DOHandle owner, uint8_t id) {
   ScopedCS lock(Scheduler::SystemLock());
   VoiceStream* stream = GetCallersStream(id);
   if (!stream || !CallerMayActFor(owner)) return;
-  stream->SetAvailable(false);
+  stream->GrantTo(owner);
   stream->Open(owner);
 }
 
@@ -213,7 +234,7 @@ void VoiceChannel::AllocateStreams() {
 // forgets what it handed out, which would be stale if the channel came back to it.
 void VoiceChannel::ReclaimStreams() {
   for (VoiceStream& stream : mStreams) {
-    if (IsADuplica()) stream.SetAvailable(true);
+    if (IsADuplica()) stream.TakeBack();
     const DOHandle owner = stream.GetOwner();
     if (!owner.IsValid() || GetMemberStation(owner) != StationBase::GetLocalStation()) continue;
     if (IsADuplica()) {

@@ -26,6 +26,8 @@ class VoiceChannel : public ReplicatedClass<VoiceChannel> {
   bool SetCodecID(uint8_t id);
   /// From 1 to 254 sends a second.
   bool SetTransmissionFrequency(uint32_t frequency);
+  /// How many can speak at once: from 1 to kMaxStreams.
+  bool SetStreamCount(uint32_t count);
   /// Refused until the channel has a codec or a packet size. It waits for an id without limit.
   bool Publish(uint32_t timeoutMs = kInfiniteTimeout) override;
   const ChannelInfo& GetInfo() const { return m_dsChannelInfo; }
@@ -42,6 +44,9 @@ class VoiceChannel : public ReplicatedClass<VoiceChannel> {
   /// Only the station that added a member removes it.
   bool RemoveMember(DOHandle member, DOHandle station);
   bool IsAMember(DOHandle member) const;
+  /// Frees the streams of those who are no longer listed. The master first takes those off the list
+  /// whose station is lost. To be called now and then on every copy.
+  void DropLostMembers();
   /// Invalid when the member is not listed.
   DOHandle GetMemberStation(DOHandle member) const;
   /// For the holder of the system lock.

@@ -20,4 +20,21 @@ void VoiceStream::Close() {
   mOwner = {};
 }
 
+bool VoiceStream::TakeTurnToSend() {
+  const Time now = Time::GetTime();
+  if (now < mNextSendTime) return false;
+  mNextSendTime = now + mSendIntervalMs;
+  return true;
+}
+
+void VoiceStream::GrantTo(DOHandle member) {
+  mAvailable = false;
+  mHolder = member;
+}
+
+void VoiceStream::TakeBack() {
+  mAvailable = true;
+  mHolder = {};
+}
+
 }  // namespace Dideze

@@ -20,7 +20,8 @@ class VoiceStream {
   /// The packets that the channel's next flush sends.
   Buffer& GetOutgoingBuffer() { return mOutgoing; }
   int32_t GetSendInterval() const { return mSendIntervalMs; }
-  Time GetNextSendTime() const { return mNextSendTime; }
+  /// Whether a send is due. The next one then is due an interval later.
+  bool TakeTurnToSend();
 
   void Open(DOHandle owner);
   void Close();
@@ -30,7 +31,10 @@ class VoiceStream {
 
   /// Whether the master may hand it out.
   bool IsAvailable() const { return mAvailable; }
-  void SetAvailable(bool available) { mAvailable = available; }
+  void GrantTo(DOHandle member);
+  void TakeBack();
+  /// On the master, whom it has been granted to.
+  DOHandle GetHolder() const { return mHolder; }
 
  private:
   uint8_t mID;
@@ -41,6 +45,7 @@ class VoiceStream {
   DOHandle mOwner;
   bool mOpen = false;
   bool mAvailable = true;
+  DOHandle mHolder;
 };
 
 }  // namespace Dideze

@@ -15,6 +15,8 @@
 #include "middleware/support/StationProcess.h"
 #include "platform/audio/Mixer.h"
 #include "platform/machine/Clock.h"
+#include "support/audio/Recording.h"
+#include "support/audio/Singer.h"
 #include "support/backend/BackEndProcess.h"
 #include "support/backend/Homes.h"
 #include "support/backend/OwnPorts.h"
@@ -430,6 +432,87 @@ TEST_F(OnlinePlay, ABackEndThatDoesNotAnswerIsReportedAndCanBeLeft) {
   EXPECT_EQ(Text("status.lbl"), "Cannot connect");
   Press(kAnn, {kPadRed});
   AwaitScreen("main_screen", {kAnn});
+}
+
+/// Ann listens to the others.
+class OnlineVoices : public OnlinePlay {
+ protected:
+  static constexpr float kNote = 57;
+  static constexpr double kHz = 220;
+  static constexpr float kSilent = 0.002f;
+  static constexpr float kLoud = 0.02f;
+
+  ~OnlineVoices() override { TheWiiSynth->GetMixer().SetPump({}); }
+
+  void GatherAndListen(const std::vector<TrackType>& parts) {
+    Gather(parts);
+    Meet();
+    // Only the players are to be heard.
+    for (const char* sound : {"background", "foreground", "vocal_cue", "crowd"})
+      Run(kAnn, MakeString("{profile_mgr set_%s_volume 0}", sound));
+    mHeard.StartRecording(TheWiiSynth->GetMixer());
+  }
+
+  /// A singer at a microphone who hums all the time.
+  void Hum(Who who) {
+    On(who, [this] {
+      mPlayers.front().SetIdle(true);
+      mPlayers.front().Voice().Sing(kNote);
+    });
+  }
+
+  void HoldTalkButton(Who who, bool held) {
+    On(who, [this, held] { Leader().Press(kPadL2, held); });
+  }
+
+  float HumHeard() {
+    Step(3 * App::kFramesPerSecond / 2);
+    const float level = mHeard.ToneLevel(kHz, 500);
+    mHeard.Clear();
+    return level;
+  }
+
+  Recording mHeard;
+};
+
+TEST_F(OnlineVoices, WhoeverHoldsTheButtonInTheLobbyIsHeardUnlessMuted) {
+  GatherAndListen({kTrackBass, kTrackGuitar, kTrackVocals});
+  Hum(kCat);
+  EXPECT_LT(HumHeard(), kSilent);
+  HoldTalkButton(kCat, true);
+  EXPECT_GT(HumHeard(), kLoud);
+
+  Run(kAnn, "{remote_players_provider refresh_player_list}");
+  for (const auto& [row, isHeard] : {std::pair{0, true}, {1, false}, {1, true}}) {
+    Run(kAnn, MakeString("{remote_players_provider toggle_mute_status %d}", row));
+    EXPECT_EQ(HumHeard() > kSilent, isHeard);
+  }
+  Run(kAnn, "{remote_players_provider toggle_mute_status 0}");
+
+  Kill(kCat);
+  Await("{== {session num_players} 2}", Alive());
+  EXPECT_LT(HumHeard(), kSilent);
+  // A guitarist, who has no microphone of his own.
+  On(kBob, [] {
+    static Singer sSpare;
+    sSpare.Sing(kNote);
+  });
+  Step(App::kFramesPerSecond);
+  HoldTalkButton(kBob, true);
+  EXPECT_GT(HumHeard(), kLoud);
+  HoldTalkButton(kBob, false);
+  Step(App::kFramesPerSecond);
+  EXPECT_LT(HumHeard(), kSilent);
+}
+
+TEST_F(OnlineVoices, ASingerCanTalkDuringASong) {
+  GatherAndListen({kTrackDrum, kTrackVocals});
+  StartSong();
+  Hum(kBob);
+  EXPECT_LT(HumHeard(), kSilent);
+  HoldTalkButton(kBob, true);
+  EXPECT_GT(HumHeard(), kLoud);
+  ExpectTheSameResults();
 }
 
 TEST_F(OnlinePlay, ABadLinkChangesNoScore) {

@@ -250,6 +250,21 @@ TEST_F(VoiceChannelTest, AStreamStaysTakenWhenTheMasterDies) {
   ExpectTheStreamToStayBobsUntilHeReleasesIt();
 }
 
+TEST_F(VoiceChannelTest, TheStreamOfASpeakerWhoDiesGoesToTheNext) {
+  FormChannel();
+  LetBobSpeak();
+  At(1).Kill();
+  EXPECT_TRUE(Everywhere([] {
+    Channel().DropLostMembers();
+    return !Channel().IsAMember(kBob) && !TheStream().IsOpen();
+  }));
+  AskForStream(2, kCat);
+  EXPECT_EQ(GrantedTo(2), kStream);
+  At(2).Run([] { TellOthers<&VoiceChannel::OpenLocalStream>(kStream, kCat); });
+  Wait(200);
+  EXPECT_TRUE(At(0).Run([] { return TheStream().GetOwner() == kCat; }));
+}
+
 TEST_F(VoiceChannelTest, ASpeakerReclaimsItsStreamFromEachNewMasterAndAFormerOneForgetsIt) {
   FormChannel();
   LetBobSpeak();

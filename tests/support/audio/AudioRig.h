@@ -5,13 +5,13 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "mkdisc/audio/AudioClip.h"
+#include "support/audio/Recording.h"
 
 /// The audio system on the stepped clock, with a recording of all that it plays. Make it once the
 /// foundation runs with Config() in its configuration; AudioTest does both.
-class AudioRig {
+class AudioRig : public Recording {
  public:
   /// The game's own section "synth", as text. Entries in `overrides` hide those of the same key.
   static std::string Config(std::string_view overrides = "");
@@ -22,21 +22,6 @@ class AudioRig {
 
   /// Steps the clock, and polls the audio system after each step.
   static void Run(double ms, int pollsPerSecond = 60);
-
-  /// The output since the last Clear, at 48 kHz, from -1 to 1.
-  const std::vector<float>& Left() const { return mLeft; }
-  const std::vector<float>& Right() const { return mRight; }
-  void Clear();
-
-  /// The amplitude of one frequency over the last `ms` of output, both sides together: a tone
-  /// measures the same wherever it is panned.
-  float ToneLevel(double hz, double ms = 100) const;
-  /// The largest sample in the last `ms` of output.
-  float Peak(double ms = 100) const;
-
- private:
-  std::vector<float> mLeft;
-  std::vector<float> mRight;
 };
 
 /// One channel for each frequency, all of the same amplitude.

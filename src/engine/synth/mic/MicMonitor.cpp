@@ -9,7 +9,6 @@ namespace {
 // Distances in the ring, in bytes.
 constexpr int kBytesPerFrame = sizeof(int16_t);
 constexpr int kRingBytes = 0x6000;
-constexpr int kStartBytes = 0x800;
 constexpr float kLagIdeal = 1500;
 constexpr float kLagDelta = 300;
 constexpr float kLeastAudibleLag = kLagIdeal - 2 * kLagDelta;
@@ -36,7 +35,7 @@ MicMonitor::MicMonitor(int sampleRate, bool fx)
 void MicMonitor::AddData(std::span<const int16_t> samples) {
   mRing->Write(mWriteFrame, samples);
   mWriteFrame = mRing->Wrap(mWriteFrame + samples.size());
-  if (!mVoice.IsPlaying() && mWriteFrame * kBytesPerFrame >= kStartBytes) mVoice.Start();
+  if (!mVoice.IsPlaying() && mWriteFrame >= kStartFrames) mVoice.Start();
 }
 
 void MicMonitor::Silence() { mRing->Clear(); }

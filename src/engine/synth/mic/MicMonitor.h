@@ -10,6 +10,9 @@
 /// A MicWii owns it while its playback is on.
 class MicMonitor {
  public:
+  /// How much it is given before it starts to play.
+  static constexpr int kStartFrames = 0x400;
+
   MicMonitor(int sampleRate, bool fx);
 
   void SetFX(bool on) { mVoice.SetFX(on); }

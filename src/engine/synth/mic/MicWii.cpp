@@ -28,6 +28,13 @@ bool MicWii::MicConnected(int usb) {
   return micProbe(usb, &desc) == usbmic::kOk;
 }
 
+std::optional<int> MicWii::FindFree() {
+  for (int usb = 0; usb < usbmic::kMaxMics; ++usb) {
+    if (MicConnected(usb) && !IsAssigned(usb)) return usb;
+  }
+  return std::nullopt;
+}
+
 MicWii::~MicWii() { Close(); }
 
 void MicWii::Start() {
@@ -101,9 +108,7 @@ void MicWii::SetConnected(bool connected) {
 }
 
 void MicWii::TakeFreeMic() {
-  for (int usb = 0; usb < usbmic::kMaxMics; ++usb) {
-    if (MicConnected(usb) && !IsAssigned(usb)) return AssignUSBMic(usb);
-  }
+  if (const std::optional<int> free = FindFree()) AssignUSBMic(*free);
 }
 
 void MicWii::Update() {

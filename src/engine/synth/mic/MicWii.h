@@ -15,6 +15,8 @@ class MicWii : public Mic {
 
   /// Whether the driver has a microphone of that number.
   static bool MicConnected(int usb);
+  /// One that no slot has.
+  static std::optional<int> FindFree();
 
   ~MicWii() override;
 

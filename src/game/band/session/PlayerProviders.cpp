@@ -7,7 +7,9 @@
 #include "game/band/session/FrontEnd.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/net/Net.h"
 #include "game/net/session/NetSession.h"
+#include "game/net/voice/VoiceChat.h"
 
 DataNode PlayersProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<PlayersProvider> kMessages{
@@ -67,6 +69,17 @@ RndMat* RemotePlayersProvider::Mat(int, int data, Symbol) const {
 void RemotePlayersProvider::Cleanup() {
   PlayersProvider::Cleanup();
   mShowMuteStatus = false;
+}
+
+void RemotePlayersProvider::ToggleMuteStatus(int row) {
+  if (const User* user = UserAt(row)) {
+    TheNet->GetVoiceChat().SetMuted(user->MachineID(), !IsMuted(row));
+  }
+}
+
+bool RemotePlayersProvider::IsMuted(int row) const {
+  const User* user = UserAt(row);
+  return user && TheNet->GetVoiceChat().IsMuted(user->MachineID());
 }
 
 void RemotePlayersProvider::KickPlayer(int row) {

@@ -45,9 +45,9 @@ class RemotePlayersProvider : public PlayersProvider {
 
   void KickPlayer(int row);
   void SetShowMuteStatus(bool show) { mShowMuteStatus = show; }
-  // Nobody can be muted on this platform.
-  void ToggleMuteStatus(int) {}
-  bool IsMuted(int) const { return false; }
+  /// Goes for all who play on that player's machine.
+  void ToggleMuteStatus(int row);
+  bool IsMuted(int row) const;
 
  private:
   bool Lists(int player) const override;

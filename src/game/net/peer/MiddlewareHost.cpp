@@ -32,6 +32,8 @@ constexpr int kLoginHeapMargin = 32;
 constexpr uint8_t kVoiceCodecID = 0;
 constexpr uint32_t kVoicePacketMs = 20;
 constexpr uint32_t kVoiceSendsPerSecond = 10;
+/// One for each machine.
+constexpr uint32_t kVoiceStreams = 4;
 
 std::atomic<bool> sUsesLoginHeap = false;
 
@@ -51,6 +53,7 @@ void CreateVoiceChannel() {
   if (!channel) return;
   channel->SetCodecID(kVoiceCodecID);
   channel->SetTransmissionFrequency(kVoiceSendsPerSecond);
+  channel->SetStreamCount(kVoiceStreams);
   channel->Publish();
 }
 

@@ -22,6 +22,7 @@
 #include "game/band/users/DuviUser.h"
 #include "game/hud/lane/VocalTrackDir.h"
 #include "game/net/session/NetSession.h"
+#include "game/net/voice/TalkMic.h"
 #include "game/play/ensemble/CommonPhraseCapturer.h"
 #include "game/play/song/SongDB.h"
 #include "game/vocals/analysis/MurvoMic.h"
@@ -31,7 +32,6 @@ namespace {
 
 constexpr float kCentsPerSemitone = 100;
 constexpr int kMaxMultiplier = 4;
-constexpr uint32_t kTalkButtons = ButtonBit(kPadL2) | ButtonBit(kPadR2);
 
 }  // namespace
 
@@ -218,8 +218,7 @@ void VocalPlayer::DisableController() {
 }
 
 bool VocalPlayer::PressingToTalk() const {
-  const JoypadData* pad = IsNet() ? nullptr : JoypadGetData(UserNum());
-  return pad && (pad->Buttons() & kTalkButtons);
+  return !IsNet() && TalkMic::IsPressingToTalk(UserNum());
 }
 
 bool VocalPlayer::CanChat() const { return !TheNetSession->IsLocal() && PressingToTalk(); }

@@ -1,0 +1,67 @@
+#include "game/net/voice/TalkMic.h"
+
+#include "engine/os/input/Joypad.h"
+#include "engine/os/user/User.h"
+#include "engine/synth/Synth.h"
+#include "engine/synth/mic/MicWii.h"
+#include "game/net/session/NetSession.h"
+
+namespace {
+
+constexpr uint32_t kTalkButtons = ButtonBit(kPadL2) | ButtonBit(kPadR2);
+constexpr int kNobody = -1;
+
+bool IsInSong() { return TheNetSession->GetState() != NetSession::kIdle; }
+
+}  // namespace
+
+bool TalkMic::IsPressingToTalk(int player) {
+  const JoypadData* pad = JoypadGetData(player);
+  return pad && (pad->Buttons() & kTalkButtons);
+}
+
+void TalkMic::Poll() {
+  if (mMic && (!IsPressingToTalk(mPlayer) || mInSong != IsInSong())) Close();
+  if (mMic || !TheSynth) return;
+  for (const User* user : TheNetSession->GetLocalPlayers()) {
+    if (IsPressingToTalk(user->UserNum()) && Open(user->UserNum())) return;
+  }
+}
+
+bool TalkMic::Open(int player) {
+  mInSong = IsInSong();
+  Mic* mic = TheSynth->GetMic(JoypadGetUsersPadNum(player));
+  if (!mic || (!mic->IsRunning() && (mInSong || !TurnOn(player)))) return false;
+  mMic = mic;
+  mPlayer = player;
+  return true;
+}
+
+bool TalkMic::TurnOn(int player) {
+  Mic& mic = *TheSynth->GetMic(JoypadGetUsersPadNum(player));
+  if (mic.GetType() == Mic::kDisconnected) {
+    mSpare = MicWii::FindFree();
+    if (!mSpare) return false;
+    TheSynth->AssignUSBMic(*mSpare, player);
+  }
+  mic.Start();
+  mTurnedOn = true;
+  return true;
+}
+
+void TalkMic::Close() {
+  if (!mMic) return;
+  if (std::exchange(mTurnedOn, false)) mMic->Stop();
+  // Somebody who sings may have got it in the meantime.
+  if (mSpare && static_cast<MicWii*>(mMic)->GetAssignedPad() == *mSpare) {
+    TheSynth->AssignUSBMic(*mSpare, kNobody);
+  }
+  mSpare.reset();
+  mMic = nullptr;
+}
+
+std::span<const int16_t> TalkMic::GetBuf() const {
+  return mMic ? mMic->GetBuf() : std::span<const int16_t>();
+}
+
+int TalkMic::GetSampleRate() const { return mMic ? mMic->GetSampleRate() : MicWii::kSampleRate; }
