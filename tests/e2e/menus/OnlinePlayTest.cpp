@@ -239,11 +239,13 @@ class OnlinePlay : public MenuTest {
  private:
   static constexpr float kSilentEndMs = 2000;
   static constexpr int kStride = 6;  ///< Frames.
+  static constexpr int kUsualPort = 9103;
 
   void StartAs(Who who, TrackType part) {
     if (!mPlaces.empty()) Homes::Enter(mPlaces[who]);
+    const int port = mPlaces.empty() ? FirstOwnPort() : kUsualPort;
     Launch({"--width", "640", "--height", "360", "--name", kNames[who], "--net_port",
-            std::to_string(FirstOwnPort()), "--user_folder", mUserFolder.PathOf(kNames[who])});
+            std::to_string(port), "--user_folder", mUserFolder.PathOf(kNames[who])});
     Game().SetDrawing(false);
     Arrive(part);
     ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));

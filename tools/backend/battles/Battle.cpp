@@ -15,10 +15,8 @@ Time Battle::Now() {
   return Time::GetTime() + kStart;
 }
 
-Battle::Battle(uint32_t id, QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening)
-    : mListing(std::move(listing)), mDetails(std::move(details)), mOpeningTime(opening) {
-  mListing.battleID = id;
-}
+Battle::Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening)
+    : mListing(std::move(listing)), mDetails(std::move(details)), mOpeningTime(opening) {}
 
 QKDaziBattleDetails Battle::Details() const {
   QKDaziBattleDetails details = mDetails;

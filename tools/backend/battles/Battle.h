@@ -28,7 +28,7 @@ class Battle {
   static Time Now();
 
   /// It opens at `opening`, for `details.timeLeftInSeconds`.
-  Battle(uint32_t id, QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening);
+  Battle(QKDaziOpenBattleInfo listing, QKDaziBattleDetails details, Time opening = Now());
 
   const QKDaziOpenBattleInfo& Listing() const { return mListing; }
   QKDaziBattleDetails Details() const;

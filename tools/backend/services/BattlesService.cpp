@@ -45,11 +45,11 @@ BattlesService::BattlesService(BackEndServer& server, const EntitiesService& ent
       });
 }
 
-Battle& BattlesService::Open(const QKDaziOpenBattleInfo& listing,
-                             const QKDaziBattleDetails& details,
+Battle& BattlesService::Open(QKDaziOpenBattleInfo listing, const QKDaziBattleDetails& details,
                              const std::vector<Battle::Entry>& results) {
   const auto add = [&](uint32_t id, Time opening) {
-    Battle& battle = mBattles.try_emplace(id, id, listing, details, opening).first->second;
+    listing.battleID = id;
+    Battle& battle = mBattles.try_emplace(id, listing, details, opening).first->second;
     for (Battle::Entry result : results) {
       result.recorded = opening;
       battle.Record(result);

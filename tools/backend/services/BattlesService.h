@@ -18,7 +18,7 @@ class BattlesService : public Service {
 
   /// Gives it the next id, from 1, and ranks `results` from the start. A battle that storage has
   /// under the same `eventName` goes on instead; if it has closed it stays so, beside the new one.
-  Battle& Open(const QKDaziOpenBattleInfo& listing, const QKDaziBattleDetails& details,
+  Battle& Open(QKDaziOpenBattleInfo listing, const QKDaziBattleDetails& details,
                const std::vector<Battle::Entry>& results = {});
   /// Null when there is none.
   Battle* Find(uint32_t id);
