@@ -106,14 +106,15 @@ TEST_F(Leaderboards, AScoreIsFoundAtItsRank) {
   Look("board_unreachable");
 }
 
-TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRun) {
+TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRunAndStaysThere) {
   Start();
   Arrive(kTrackDrum);
   PlayASong();
   mPlayers.clear();
   Quit();
 
-  BackEndProcess backEnd;
+  const TempFolder data;
+  BackEndProcess backEnd({"--data", data.Path()});
   Launch({"--width", "640", "--height", "360", "--server", backEnd.Address(), "--name", "Ann"});
   Game().SetDrawing(false);
   UseOwnPorts();
@@ -125,6 +126,18 @@ TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRun) {
   Arrive(kTrackDrum);
   Settle();
   Choose({"main_extras", "main_leaderboards", "board_drum"});
+  Press(Leader(), {kPadGreen});
+  ASSERT_TRUE(paced([] { return Script("{board_panel get is_ready}").Bool(); }));
+  EXPECT_TRUE(TheLeaderboards->IsOnline());
+  EXPECT_EQ(CursorRow(), "1 Ann " + LocalizeSeparatedInt(mScore));
+
+  // The game does not send again what has been accepted.
+  backEnd.Kill();
+  ASSERT_TRUE(paced([] { return !Orbhall->IsConnected(); }));
+  backEnd.StartAgain();
+  Press(Leader(), {kPadRed});
+  Script(MakeString("{server choose_address \"%s\"} {platform_mgr connect}", backEnd.Address()));
+  ASSERT_TRUE(paced([] { return Orbhall->IsConnected(); }));
   Press(Leader(), {kPadGreen});
   ASSERT_TRUE(paced([] { return Script("{board_panel get is_ready}").Bool(); }));
   EXPECT_TRUE(TheLeaderboards->IsOnline());

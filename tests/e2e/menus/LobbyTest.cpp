@@ -96,8 +96,7 @@ TEST_F(Lobby, APlayerLeavesWithTheirControllerOrTheirAccount) {
   Press(mPlayers[1].Pad(), {kPadGreen});
   mPlayers.pop_back();
   Settle();
-  EXPECT_THAT(Options(),
-              ElementsAre("ready", "no_instrument", "no_instrument", "no_instrument"));
+  EXPECT_THAT(Options(), ElementsAre("ready", "no_instrument", "no_instrument", "no_instrument"));
   ThePlatformMgr->SetSigninMask(0);
   Settle();
   EXPECT_FALSE(Slot(0)->GetUser());
@@ -128,7 +127,9 @@ TEST_F(Lobby, ALeaderWhomTheSessionNeedsIsAskedForTheLostController) {
 
 TEST_F(Lobby, ARankedGuitaristChoosesAPartFirst) {
   Open({kTrackGuitar});
-  Script("{gamemode set local_network FALSE} {gamemode set ranked TRUE} {matchmaking_screen update_all}");
+  Script(
+      "{gamemode set local_network FALSE} {gamemode set ranked TRUE} {matchmaking_screen "
+      "update_all}");
   Press(Leader(), {kPadDown, kPadGreen});
   EXPECT_EQ(Slot(0)->GetUser()->GetTrackType(), kTrackBass);
   Press(Leader(), {kPadRed});
