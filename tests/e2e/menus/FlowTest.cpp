@@ -398,6 +398,7 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   Look("main_options");
   Choose({"main_modifiers", "mod_nofail"});
   EXPECT_TRUE(Script("{modifier_mgr is_modifier_active mod_nofail}").Bool());
+  Choose({"mod_autokick"});
   Look("modifiers");
 
   const int volume = Script("{profile_mgr get_foreground_volume}").Int();

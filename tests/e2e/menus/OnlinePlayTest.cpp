@@ -548,19 +548,24 @@ TEST_F(OnlinePlay, ATugOfWarHasTheSameWinnerOnBothMachines) {
 
 TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
   Gather({kTrackGuitar, kTrackGuitar});
+  Choose(kAnn, {"main_online", "online_duels"});
+  AwaitScreen("main_screen", {kAnn});
+  Step(App::kFramesPerSecond / 2);
+  Shoot(kAnn, "duels");
+  Choose(kAnn, {"matched_duel"});
+  AwaitScreen("main_h2h_seldiff_screen", {kAnn});
+  Step(App::kFramesPerSecond / 2);
+  Shoot(kAnn, "matched_level");
+  Press(kAnn, {kPadRed, kPadRed, kPadRed});
   for (const Who who : Alive()) {
     Choose(who, {"main_online", "online_duels", "matched_duel"});
     AwaitScreen("main_h2h_seldiff_screen", {who});
-    Shoot(who, "matched_level");
     Press(who, {kPadDown, kPadGreen});
     AwaitScreen("matchmaking_screen", {who});
     Await("{== {session num_players} 1}", {who});
-    Shoot(who, "matched_part");
     Press(who, {kPadDown, kPadGreen, kPadGreen});
-    Shoot(who, "matched_waiting");
   }
   Await("{&& {== {session num_players} 2} {matchmaking_screen all_ready}}", Alive());
-  Shoot(kAnn, "matched");
   StartSong();
   EXPECT_THAT(
       RunOnAll(
