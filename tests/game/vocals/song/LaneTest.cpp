@@ -13,8 +13,8 @@ class LaneTest : public VocalSongTest {
  protected:
   // Of a lone singer's lane, as fractions of the screen.
   static constexpr float kNowX = 0.211f;
-  static constexpr Picture::Region kTuneAhead{0.25f, 0.636f, 0.65f, 0.2f};
-  static constexpr Picture::Region kArrow{0.17f, 0.636f, 0.04f, 0.2f};
+  static constexpr Picture::Region kTuneAhead{0.25f, 0.688f, 0.65f, 0.2f};
+  static constexpr Picture::Region kArrow{0.17f, 0.688f, 0.04f, 0.2f};
   /// The lane is 25.6 wide, and shows 2300 ms in 16.8.
   static constexpr float kScreensPerMs = 16.8f / 25.6f / 2300;
 
@@ -58,8 +58,8 @@ TEST_F(LaneTest, ATubeLiesAtItsTimeAndPitchAndTheArrowTellsHowCloseTheSingerIs) 
   const Picture::Region tubes = right.BoundsOf(isTube);
   const float msToEnd = Ms(7.5f) - Vocalist().PollMs();
   EXPECT_NEAR(tubes.x + tubes.width, kNowX + msToEnd * kScreensPerMs, 0.012f);
-  EXPECT_GT(right.Share(isTube, {0.32f, 0.636f, 0.2f, 0.1f}), 0.02f) << "the second note is high";
-  EXPECT_EQ(right.Share(isTube, {0.32f, 0.736f, 0.2f, 0.1f}), 0);
+  EXPECT_GT(right.Share(isTube, {0.32f, 0.688f, 0.2f, 0.1f}), 0.02f) << "the second note is high";
+  EXPECT_EQ(right.Share(isTube, {0.32f, 0.788f, 0.2f, 0.1f}), 0);
   EXPECT_GT(right.Share(IsColor(34, 224, 90, 12), kArrow), 0.02f);
 
   Band()[0].SetDetune(4);
