@@ -128,8 +128,8 @@ TEST_F(Lobby, ALeaderWhomTheSessionNeedsIsAskedForTheLostController) {
 TEST_F(Lobby, ARankedGuitaristChoosesAPartFirst) {
   Open({kTrackGuitar});
   Script(
-      "{gamemode set local_network FALSE} {gamemode set ranked TRUE} {matchmaking_screen "
-      "update_all}");
+      "{gamemode set local_network FALSE} {gamemode set ranked TRUE}"
+      "{{user_mgr get_duvi_user 0} set_char 0} {matchmaking_screen update_all}");
   Press(Leader(), {kPadDown, kPadGreen});
   EXPECT_EQ(Slot(0)->GetUser()->GetTrackType(), kTrackBass);
   Press(Leader(), {kPadRed});

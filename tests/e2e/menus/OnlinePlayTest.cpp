@@ -119,6 +119,8 @@ class OnlinePlay : public MenuTest {
       Choose(who, {"main_play"});
       Await("{== {session num_players} 1}", {who});
       Press(who, {kPadGreen});
+      AwaitScreen("char_select_screen", {who});
+      Press(who, {kPadGreen});
       AwaitScreen("song_select_screen", {who});
     }
   }
