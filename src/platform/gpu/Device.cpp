@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "platform/gpu/SoftwareRenderer.h"
+
 namespace platform::gpu {
 namespace {
 
@@ -12,14 +14,6 @@ constexpr GLint kWantedSamples = 4;
 constexpr float kAnisotropy = 16;
 /// Leans towards the larger mipmap level, which keeps slightly reduced text crisp.
 constexpr float kSharpnessBias = -0.5f;
-
-bool IsSoftwareRenderer() {
-  const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-  constexpr std::array kSoftwareNames = {"llvmpipe", "softpipe", "swrast", "Software"};
-  return std::ranges::any_of(kSoftwareNames, [renderer](const char* name) {
-    return renderer.find(name) != std::string_view::npos;
-  });
-}
 
 Uniforms::Vec4 ToVec4(Color color, float scale = 1) {
   const auto unit = [scale](uint8_t component) { return component / 255.0f * scale; };
@@ -57,6 +51,14 @@ BlendFunction ToFunction(Blend blend) {
 }
 
 }  // namespace
+
+bool IsSoftwareRenderer() {
+  const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  constexpr std::array kSoftwareNames = {"llvmpipe", "softpipe", "swrast", "Software"};
+  return std::ranges::any_of(kSoftwareNames, [renderer](const char* name) {
+    return renderer.find(name) != std::string_view::npos;
+  });
+}
 
 Device::Device(Window& window, Quality quality) : mWindow(window) {
   const bool full = quality == Quality::kFull || !IsSoftwareRenderer();

@@ -7,6 +7,7 @@
 #include "engine/rnd/wii/WiiMat.h"
 #include "engine/rnd/wii/WiiRnd.h"
 #include "engine/rnd/wii/WiiTex.h"
+#include "platform/gpu/SoftwareRenderer.h"
 
 namespace {
 
@@ -76,6 +77,7 @@ constinit std::unique_ptr<WiiPostProc::Shared> WiiPostProc::sShared;
 
 void WiiPostProc::Init() {
   sShared = std::make_unique<Shared>();
+  sFullEffects = !gpu::IsSoftwareRenderer();
   Register<WiiPostProc>();
 }
 
@@ -104,7 +106,7 @@ void WiiPostProc::BeginWorld() {
 }
 
 void WiiPostProc::EndWorld() {
-  if (GetBloom().intensity <= 0 || !IsPostFrame()) return;
+  if (!sFullEffects || GetBloom().intensity <= 0 || !IsPostFrame()) return;
   // Half the logical size whatever the window's, so that the glow is as soft at any resolution.
   const gpu::Size frame = TheWiiRnd->FrameSize();
   gpu::Device& device = TheWiiRnd->Device();
@@ -117,6 +119,7 @@ void WiiPostProc::DoPost() {
   if (!IsPostFrame()) return;
   const WiiOrthoProj projection;
   DoHallOfTime();
+  if (!sFullEffects) return;
   DoBloom();
   DoDesaturation();
   DoNoise();

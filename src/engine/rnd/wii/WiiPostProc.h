@@ -18,6 +18,10 @@ class WiiPostProc : public RndPostProc {
   static void Terminate();
   /// The hall of time echoes a texture renderer of the venue, and is off without one.
   static void SetWorldFinder(WorldFinder finder) { sWorldFinder = finder; }
+  /// Whether bloom, desaturation, film noise and depth of field are drawn. They cover the screen
+  /// several times over, so a software renderer goes without them until it is told otherwise.
+  static bool FullEffects() { return sFullEffects; }
+  static void SetFullEffects(bool full) { sFullEffects = full; }
 
   void Select() override;
   void BeginWorld();
@@ -36,6 +40,7 @@ class WiiPostProc : public RndPostProc {
   void DoNoise() const;
 
   static inline WorldFinder sWorldFinder = nullptr;
+  static inline bool sFullEffects = true;
   static std::unique_ptr<Shared> sShared;
 
   ObjPtr<RndTexRenderer> mRingRenderer{this};

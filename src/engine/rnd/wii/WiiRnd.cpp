@@ -87,6 +87,7 @@ DataNode WiiRnd::Handle(DataArray* msg, bool warn) {
       {"new_lighting", [](WiiRnd& self, bool on) { self.mNewLighting = on; }},
       {"wii_postproc", [](WiiRnd& self, bool on) { self.mPostProcessing = on; }},
       {"toggle_wii_postproc", [](WiiRnd& self) { self.mPostProcessing = !self.mPostProcessing; }},
+      {"full_effects", [](WiiRnd&, bool full) { WiiPostProc::SetFullEffects(full); }},
       {"tri_frame", &WiiRnd::SetTriFrameRendering},
       {"set_screen_dimming", &WiiRnd::SetScreenDimming},
   };

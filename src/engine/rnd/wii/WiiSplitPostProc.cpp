@@ -1,5 +1,7 @@
 #include "engine/rnd/wii/WiiSplitPostProc.h"
 
+#include <algorithm>
+
 #include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/wii/WiiRnd.h"
 
@@ -13,16 +15,18 @@ gpu::Color ToConstant(const Vector3& rgb) {
   return {TruncateToByte(rgb.x * 255), TruncateToByte(rgb.y * 255), TruncateToByte(rgb.z * 255)};
 }
 
-/// Applies the diagonal of the colour matrix, and then its offset. A constant cannot exceed one, so
-/// a gain above one takes a second stage.
+/// Applies the diagonal of the colour matrix to the texture, and then its offset if there is one: a
+/// software renderer pays for each stage. A constant cannot exceed one, so gains above that are
+/// halved in it.
 void AddColorXfmStages(const RndPostProc& settings, gpu::Shading& shading) {
   const auto addStage = [&shading](const gpu::Formula& color, const Vector3& constant) {
-    TheWiiRnd->Device().SetConstant(shading.AddStage({color}), ToConstant(constant));
+    TheWiiRnd->Device().SetConstant(shading.AddStage({color, Just(kOne)}), ToConstant(constant));
   };
   const Transform& xfm = settings.ColorXfm().colorXfm;
   const Vector3 gain = Vector3{xfm.m.x.x, xfm.m.y.y, xfm.m.z.z} * settings.FlickerFactor();
-  addStage(Product(kPrevious, kConstant), gain);
-  addStage(Product(kPrevious, kConstant).Plus(kPrevious), gain - Vector3{1, 1, 1});
+  const uint8_t scale = std::max({gain.x, gain.y, gain.z}) > 1 ? 2 : 1;
+  addStage(Product(kTexture, kConstant).Scaled(scale), gain * (1.0f / scale));
+  if (xfm.v == Vector3{}) return;
   if (xfm.v.x + xfm.v.y + xfm.v.z >= 0) {
     addStage(Just(kConstant).Plus(kPrevious), xfm.v);
   } else {
@@ -67,10 +71,11 @@ void WiiSplitPostProc::DrawFinalTex() {
   if (!mFinalValid || mFinalBlank) return;
   gpu::Shading shading;
   shading.AddTexGen(gpu::TexGen::kUv);
-  shading.AddStage({Just(kTexture), Just(kOne)});
   const RndPostProc* settings = RndPostProc::Current();
   if (TheWiiRnd->PostProcessing() && settings && settings->ColorXfmEnabled()) {
     AddColorXfmStages(*settings, shading);
+  } else {
+    shading.AddStage({Just(kTexture), Just(kOne)});
   }
 
   const WiiOrthoProj projection;

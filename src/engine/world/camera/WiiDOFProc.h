@@ -3,9 +3,10 @@
 #include "engine/obj/ObjPtr.h"
 #include "engine/rnd/PostProcessor.h"
 #include "engine/world/camera/DOFProc.h"
+#include "platform/gpu/Texture.h"
 
-/// The back end's depth of field. It keeps the settings for those who read them back, and blurs
-/// nothing.
+/// The back end's depth of field. What lies behind the focal plane grows more blurred the further
+/// it is away; what is nearer stays sharp.
 class WiiDOFProc : public DOFProc, public PostProcessor {
  public:
   WiiDOFProc();
@@ -16,16 +17,20 @@ class WiiDOFProc : public DOFProc, public PostProcessor {
   bool Enabled() const override { return mEnabled; }
   RndCam* Cam() const { return mCam; }
   float FocalPlane() const override { return mFocalPlane; }
+  /// How far behind the focal plane the blur is largest, as a share of that plane's distance.
   float BlurDepth() const override { return mBlurDepth; }
   float MaxBlur() const override { return mMaxBlur; }
   float MinBlur() const override { return mMinBlur; }
 
-  /// Clears the alpha of a finished world, which says how far each pixel is out of focus.
+  /// Blurs the world while its depth is there, and clears the alpha of a finished one.
   void EndWorld() override;
   /// After the passes that still need the world's depth.
   float Priority() const override { return 5; }
 
  private:
+  void DrawBlur();
+
+  platform::gpu::Texture mBlurred;
   bool mEnabled = false;
   ObjPtr<RndCam> mCam{this};
   float mFocalPlane = 1;

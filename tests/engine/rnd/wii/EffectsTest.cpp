@@ -10,6 +10,7 @@ namespace {
 
 class PostProcessing : public PictureTest {
  protected:
+  PostProcessing() { WiiPostProc::SetFullEffects(true); }
   ~PostProcessing() override { WiiPostProc::SetWorldFinder(nullptr); }
 
   /// The middle of a quad in the world, through settings with those script properties.

@@ -1,4 +1,6 @@
 #include "engine/math/Rand.h"
+#include "engine/rnd/wii/Quad.h"
+#include "engine/rnd/wii/WiiPostProc.h"
 #include "engine/world/camera/CamShot.h"
 #include "engine/world/camera/DOFProc.h"
 #include "engine/world/venue/WorldCrowd.h"
@@ -138,6 +140,25 @@ TEST_F(CamShotTest, FocusesOnTheFocalTargetOrElseTheTargets) {
   EXPECT_TRUE(DOFProc::Params()->Enabled());
   PoseAt(35);
   EXPECT_FALSE(DOFProc::Params()->Enabled());
+}
+
+TEST_F(CamShotTest, DepthOfFieldSoftensOnlyWhatLiesBehindTheFocalPlane) {
+  LoadVenue(R"((Mat "quad.mat" (use_environ FALSE)))" + Quad{.name = "near", .centre = {-8, 0, 0}} +
+            Quad{.name = "far", .centre = {16, kCameraDistance, 0}, .side = 16});
+  const auto isSharp = [this](float x) {
+    DrawWorld([this] { mVenue->Draw(); });
+    return At(x, 0).red == 255;
+  };
+  constexpr float kInNear = -4.2f;
+  constexpr float kInFar = 4.2f;
+  DOFProc::SetDepthOfField(&Cam(), kCameraDistance + 1, 0.5f, 1, 0);
+  WiiPostProc::SetFullEffects(false);
+  EXPECT_TRUE(isSharp(kInFar));
+  WiiPostProc::SetFullEffects(true);
+  EXPECT_TRUE(isSharp(kInNear));
+  EXPECT_FALSE(isSharp(kInFar));
+  DOFProc::UnSetDepthOfField();
+  EXPECT_TRUE(isSharp(kInFar));
 }
 
 TEST_F(CamShotTest, ShakesWithinItsAmplitudeAndOnlyWhileTheSongRuns) {
