@@ -121,6 +121,7 @@ TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
   Band().Finish();
   ASSERT_TRUE(Script("{game lost}").Bool());
   EXPECT_THAT(Light(), StartsWith("danger"));
+  EXPECT_LT(Script(R"({{$world find "shown.look"} get saturation})").Float(), 0);
   DrawnScreenshot("venue/danger");
 }
 
