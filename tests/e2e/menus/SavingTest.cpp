@@ -42,7 +42,7 @@ TEST_F(Saving, WhoeverPlaysKeepsTheScore) {
   Start();
   Arrive(kTrackGuitar);
   VirtualPad& second = Arrive(kTrackDrum).Pad();
-  Press(second, {kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadGreen});
+  Press(second, {kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadGreen, kPadGreen});
   PlayUntil("results_screen");
   EXPECT_GT(Owner().GetSongHighScore("papersatellites", kTrackDrum), 0);
 }

@@ -137,10 +137,10 @@ TEST_F(LobbyTest, DescribesOpenPlacesAndWhatASearchNeeds) {
   EXPECT_EQ(places(search), std::tuple(1, 0, 1));
 
   search.SetRanked(true);
+  Script("{main_h2h_seldiff_panel set difficulty hard}");
   matchmaker.AddCustomSettings(search, true);
-  EXPECT_EQ(mWarnings.Take("main_h2h_seldiff_panel"), 1);
   EXPECT_EQ(search.NumCustomSettings(), 2);
-  EXPECT_EQ(search.GetCustomValueByID(kSettingDifficulty), 0);
+  EXPECT_EQ(search.GetCustomValueByID(kSettingDifficulty), kDifficultyHard);
 
   UserAt(0).SetTrackType(kTrackBass);
   Script("{gamemode set online_mode -1} {gamemode set separate_parts FALSE}");
