@@ -132,8 +132,9 @@ TEST_F(Leaderboards, AScoreEarnedOfflineReachesTheBackEndProgramInALaterRunAndSt
   EXPECT_EQ(CursorRow(), "1 Ann " + LocalizeSeparatedInt(mScore));
 
   // The game does not send again what has been accepted.
-  backEnd.Kill();
+  Script("{server logout}");
   ASSERT_TRUE(paced([] { return !Orbhall->IsConnected(); }));
+  backEnd.Kill();
   backEnd.StartAgain();
   Press(Leader(), {kPadRed});
   Script(MakeString("{server choose_address \"%s\"} {platform_mgr connect}", backEnd.Address()));
