@@ -54,6 +54,7 @@ class Battles : public MenuTest {
     StartBackEnd();
     Choose({"main_online", "main_battles"});
     Press(Leader(), {kPadGreen});
+    BeAnybody();
     ASSERT_EQ(Screen(), "battle_list_screen");
     ASSERT_TRUE(RunUntil(HasList));
   }
@@ -163,6 +164,7 @@ TEST_F(Battles, WhoeverCannotPlayIsToldWhy) {
   Press(Leader(), {kPadRed});
   StartBackEnd();
   Press(Leader(), {kPadGreen, kPadGreen});
+  BeAnybody();
   ASSERT_TRUE(RunUntil(HasList));
 
   Ask({kPadDown, kPadDown, kPadGreen});
@@ -236,7 +238,9 @@ TEST_F(Battles, RandomPressesStrandNobody) {
     }
     for (int i = 0; i < 8 && (Settle(), Screen() != "battle_list_screen"); ++i) {
       if (Script("{duvi_ui has_event}").Bool()) TakeNotice();
-      Ask({Screen() == "matchmaking_screen" ? kPadGreen : kPadRed});
+      const bool leadsToTheList =
+          Screen() == "matchmaking_screen" || Screen() == "char_select_screen";
+      Ask({leadsToTheList ? kPadGreen : kPadRed});
     }
     ASSERT_EQ(Screen(), "battle_list_screen");
   }
@@ -253,6 +257,7 @@ class BattlesOfTheProgram : public Battles {
     ASSERT_TRUE(Await([] { return TheNet->IsServerConnected(); }));
     Choose({"main_online", "main_battles"});
     Press(Leader(), {kPadGreen});
+    BeAnybody();
     ASSERT_TRUE(Await(HasList));
   }
   void TearDown() override {
