@@ -12,7 +12,7 @@ TEST_F(Joypads, AnnounceConnectionsAndReleaseWhatAnUnpluggedPadHeld) {
             (Lines{"joypad_connect 0 1 0", "joypad_connect 1 1 1", "button_down 1 6 1 1"}));
   EXPECT_TRUE(JoypadTypeHasLeftyFlip(JoypadControllerType(1)));
   EXPECT_EQ(JoypadActionToButton(0, kActionPageBack), kPadTilt);
-  EXPECT_EQ(JoypadActionToButton(1, kActionPageBack), kPadNoButton);
+  EXPECT_EQ(JoypadActionToButton(1, kActionPageBack), kPadR2);
 
   second.reset();
   EXPECT_EQ(mHeard.Poll(), (Lines{"button_up 1 6 1 1", "joypad_connect 1 0 1"}));
