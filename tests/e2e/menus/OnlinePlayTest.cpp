@@ -486,12 +486,13 @@ TEST_F(OnlineVoices, WhoeverHoldsTheButtonInTheLobbyIsHeardUnlessMuted) {
   HoldTalkButton(kCat, true);
   EXPECT_GT(HumHeard(), kLoud);
 
-  Run(kAnn, "{remote_players_provider refresh_player_list}");
-  for (const auto& [row, isHeard] : {std::pair{0, true}, {1, false}, {1, true}}) {
-    Run(kAnn, MakeString("{remote_players_provider toggle_mute_status %d}", row));
-    EXPECT_EQ(HumHeard() > kSilent, isHeard);
-  }
-  Run(kAnn, "{remote_players_provider toggle_mute_status 0}");
+  Press(kAnn, {kPadYellow, kPadGreen});
+  EXPECT_GT(HumHeard(), kLoud) << "Only Bob is muted";
+  Press(kAnn, {kPadDown, kPadGreen});
+  Shoot(kAnn, "players");
+  EXPECT_LT(HumHeard(), kSilent);
+  Press(kAnn, {kPadGreen, kPadUp, kPadGreen, kPadRed});
+  EXPECT_GT(HumHeard(), kLoud);
 
   Kill(kCat);
   Await("{== {session num_players} 2}", Alive());
@@ -724,6 +725,25 @@ TEST_F(OnlinePlay, ARivalComesAndGoesWhileTheHostInvitesAFriend) {
   }
   Press(kBob, {kPadRed});
   Await("{matchmaking_screen all_ready}", Alive());
+}
+
+TEST_F(OnlinePlay, TheHostCanSendAPlayerOut) {
+  Gather({kTrackBass, kTrackGuitar, kTrackDrum});
+  Meet();
+  Press(kAnn, {kPadYellow, kPadYellow});
+  EXPECT_EQ(Run(kBob, "{matchmaking_screen all_ready}"), "0") << "Ann is on another page";
+  Press(kAnn, {kPadRed});
+  AwaitScreen("matchmaking_screen", {kAnn});
+  Await("{matchmaking_screen all_ready}", {kBob});
+  Shoot(kAnn, "follower");
+  EXPECT_EQ(Run(kBob, "{session num_players}"), "3") << "Only the host sends anybody out";
+  Press(kBob, {kPadBlue, kPadRight});
+  Shoot(kBob, "send_out");
+  Press(kBob, {kPadYellow});
+  ExpectDialogOverAWorkingMenu({kAnn}, "disband");
+  Await("{== {session num_players} 2}", {kBob, kCat});
+  Press(kBob, {kPadRed});
+  AwaitScreen("matchmaking_screen", {kBob, kCat});
 }
 
 TEST_F(OnlinePlay, ASecondPlayerAtEachMachineJoins) {

@@ -87,6 +87,10 @@ void RemotePlayersProvider::KickPlayer(int row) {
   if (user && Lists(user->UserNum())) TheNetSession->SendMsg(user->UserNum(), KickPlayerMsg());
 }
 
+bool KickPlayerMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->IsHostMachine(machine);
+}
+
 void KickPlayerMsg::Dispatch() {
   TheFrontEnd->TriggerEvent("disband", Message("init", kDisbandKicked));
 }

@@ -6,7 +6,7 @@
 
 #include "engine/obj/ObjPtr.h"
 #include "engine/ui/list/ListProvider.h"
-#include "game/net/session/MemberMessage.h"
+#include "game/net/messages/NetMessage.h"
 
 class User;
 
@@ -71,8 +71,9 @@ class SessionPlayersProvider : public PlayersProvider {
   bool Lists(int player) const override;
 };
 
-/// Sends a machine's players out of the session, by the event "disband".
-struct KickPlayerMsg : MemberMessage {
+/// Sends a machine's players out of the session, by the event "disband". Only the host may.
+struct KickPlayerMsg : NetMessage {
   NET_MESSAGE(KickPlayerMsg)
+  bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 };

@@ -279,7 +279,10 @@ void MatchmakingScreen::UpdateHelpbar() {
     if (wanted) config->Append(DataArray::Of({Symbol(words)...}));
   };
   add(offer.actions[kActionCancel], "cancel", "helpbar_back");
-  add(offer.actions[kActionOption1], "option1", IsSearching() ? "mm_hb_fmp_cancel" : "mm_hb_fmp");
+  add(offer.actions[kActionOption1], "option1",
+      !TheSessionMgr->IsLeaderLocal() ? "mm_hb_mute"
+      : IsSearching()                 ? "mm_hb_fmp_cancel"
+                                      : "mm_hb_fmp");
   add(mayStart, "start", "matchmaking_pressstart");
   add(offer.actions[kActionOption2], "option2", "mm_hb_net_options");
   add(offer.actions[kActionConfirm], "confirm", "helpbar_select");

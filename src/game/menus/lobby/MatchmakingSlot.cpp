@@ -228,12 +228,14 @@ void MatchmakingSlot::PopulateAllowableActionsList() {
   const DuviUser* leader = TheSessionMgr->GetLeaderUser();
   const TourDuvi* band = ModeHas("is_tour") ? TheTour->GetDuvi() : nullptr;
   const bool leadsHere = !leader || leader->IsLocalPlayer();
-  const bool mayInvite = leadsHere && mOption == kReady && !ModeHas("local_network") &&
-                         !ModeHas("ranked") && TheTour->GetMode() != Tour::kRemoteBandSought;
+  const bool isReadyOnline = mOption == kReady && !ModeHas("local_network");
+  const bool mayInvite = leadsHere && isReadyOnline && !ModeHas("ranked") &&
+                         TheTour->GetMode() != Tour::kRemoteBandSought;
   mAllowedActions[kActionCancel] = true;
   mAllowedActions[kActionConfirm] = mOption != kReady;
   mAllowedActions[kActionStart] = leadsHere || (band && band->IsFinalized());
-  mAllowedActions[kActionOption1] = mayInvite && !mScreen.IsFull();
+  // Who does not lead the search has the list of players there.
+  mAllowedActions[kActionOption1] = leadsHere ? mayInvite && !mScreen.IsFull() : isReadyOnline;
   mAllowedActions[kActionOption2] = mayInvite;
 }
 

@@ -155,7 +155,8 @@ bool MatchmakingSlot::PressWhileReady(JoypadAction action) {
       mScreen.Handle(Message("on_start"), true);
       return true;
     case kActionOption1:
-      return online && ToggleSearch();
+      if (!online || TheSessionMgr->IsLeaderLocal()) return online && ToggleSearch();
+      [[fallthrough]];
     case kActionOption2:
       if (online) Tell(Message("on_net_options"));
       return online;
