@@ -225,6 +225,61 @@ TEST_F(Leaderboards, TheSaveScreenShowsWhatTheServiceHasNotAccepted) {
   EXPECT_FALSE(Owner().IsUnsaved());
 }
 
+TEST_F(Leaderboards, ANameOrMottoThatTheServiceDoesNotAllowIsRefusedAsItIsGiven) {
+  Start();
+  Arrive(kTrackDrum);
+  LocalBackEnd backEnd;
+  LogIn();
+  const auto submit = [this](const char* text) {
+    Script(MakeString("{text_entry_panel offer \"%s\" 20} {text_entry_panel refresh}", text));
+    Press(Leader(), {kPadGreen});
+  };
+  const auto enter = [&](const char* text) {
+    submit(text);
+    ASSERT_TRUE(RunUntil([] { return !Script("{text_entry_panel get is_verifying}").Bool(); }));
+    Settle();
+  };
+  const auto expectRefusal = [&](const char* screen) {
+    enter("Tab\tOne");
+    EXPECT_EQ(Screen(), screen);
+    EXPECT_EQ(Text("problem.lbl"), "The online service does not allow that.");
+  };
+  Choose({"main_band", "main_bands"});
+  Press(Leader(), {kPadGreen});
+  expectRefusal("band_create_screen");
+  Look("name_refused");
+  EXPECT_EQ(Owner().NumBands(), 0);
+  enter("Us");
+  ASSERT_EQ(Screen(), "band_logo_screen");
+  Press(Leader(), {kPadGreen});
+  const TourDuviLocal& band = *Owner().GetDuvi(0);
+
+  Choose({"band_rename"});
+  expectRefusal("band_rename_screen");
+  Press(Leader(), {kPadRed});
+  EXPECT_EQ(band.DuviName(), "Us");
+  EXPECT_FALSE(band.IsNameUnchecked()) << "The name that it keeps was accepted";
+  Choose({"band_motto"});
+  expectRefusal("band_motto_screen");
+  enter("Loud");
+  EXPECT_EQ(band.GetMotto(), "Loud");
+
+  // The service does not answer any more, and then the player has had enough of waiting.
+  Choose({"band_rename"});
+  backEnd.Kill();
+  submit("Them");
+  EXPECT_EQ(Text("hint.lbl"), "Asking the online service...");
+  Look("name_verifying");
+  Press(Leader(), {kPadGreen, kPadUp, kPadRed});
+  RunSeconds(20);
+  EXPECT_EQ(Screen(), "band_menu_screen");
+  EXPECT_EQ(band.DuviName(), "Us");
+  Choose({"band_rename"});
+  enter("Them");
+  EXPECT_EQ(Screen(), "band_menu_screen");
+  EXPECT_EQ(band.DuviName(), "Them");
+}
+
 TEST_F(Leaderboards, TheSaveScreenDoesNotLeaveInTheMiddleOfAnUpload) {
   Start();
   Arrive(kTrackDrum);
