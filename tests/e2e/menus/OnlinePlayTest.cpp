@@ -261,7 +261,7 @@ class OnlinePlay : public MenuTest {
   /// Gives the frame's first warning.
   Line PlayFrame() {
     for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
-      if (!user->GetPlayer() || Screen() != "game_screen") continue;
+      if (!user->GetPlayer() || mPlayers.empty() || Screen() != "game_screen") continue;
       // A song that is cut short gets a silent end, as whole ones have.
       const float leftMs =
           TheGameConfig->GetSongLimitMs() - Script("{beatmatch get_song_ms}").Float();
