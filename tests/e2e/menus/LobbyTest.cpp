@@ -132,6 +132,8 @@ TEST_F(Lobby, ARankedGuitaristChoosesAPartFirst) {
       "{{user_mgr get_duvi_user 0} set_char 0} {matchmaking_screen update_all}");
   Press(Leader(), {kPadDown, kPadGreen});
   EXPECT_EQ(Slot(0)->GetUser()->GetTrackType(), kTrackBass);
+  Look("lobby_character");
+  EXPECT_TRUE(Script("{with helpbar {view_modify.grp showing}}").Bool());
   Press(Leader(), {kPadRed});
   EXPECT_EQ(Options().front(), "choose_part");
 }
