@@ -1,9 +1,30 @@
 #include "engine/system/DateTime.h"
 
+#include <langinfo.h>
+#include <locale.h>
+
+#include <algorithm>
 #include <ctime>
 
 #include "engine/os/BinStream.h"
-#include "engine/system/MakeString.h"
+
+namespace {
+
+constexpr int kTmFirstYear = 1900;
+
+/// The date format of the user's locale, with the whole year.
+std::string DateFormat() {
+  const locale_t locale = newlocale(LC_TIME_MASK, "", nullptr);
+  if (!locale) return "%Y-%m-%d";
+  std::string format = nl_langinfo_l(D_FMT, locale);
+  freelocale(locale);
+  if (const size_t year = format.find("%y"); year != std::string::npos) format[year + 1] = 'Y';
+  // The fonts may lack the signs between the numbers.
+  const auto isAscii = [](char c) { return static_cast<unsigned char>(c) < 0x80; };
+  return std::ranges::all_of(format, isAscii) ? format : "%Y-%m-%d";
+}
+
+}  // namespace
 
 DateTime::DateTime(int year, int month, int day, int hour, int minute, int second)
     : mYear(year - kFirstYear),
@@ -22,7 +43,12 @@ int32_t DateTime::ToCode() const {
 }
 
 std::string DateTime::ToDateString() const {
-  return MakeString("%02d/%02d/%04d", Month(), Day(), Year());
+  std::tm date{};
+  date.tm_year = Year() - kTmFirstYear;
+  date.tm_mon = mMonth;
+  date.tm_mday = mDay;
+  char text[64];
+  return {text, std::strftime(text, sizeof(text), DateFormat().c_str(), &date)};
 }
 
 BinStream& operator<<(BinStream& out, const DateTime& time) {
@@ -35,7 +61,6 @@ BinStream& operator>>(BinStream& in, DateTime& time) {
 }
 
 DateTime GetDateAndTime() {
-  constexpr int kTmFirstYear = 1900;
   const std::time_t now = std::time(nullptr);
   std::tm local{};
   localtime_r(&now, &local);

@@ -23,7 +23,7 @@ class DateTime {
 
   /// Seconds since the year 2000, as if every month had 32 days.
   int32_t ToCode() const;
-  /// "MM/DD/YYYY".
+  /// In the format of the user's locale, such as "12/22/2008".
   std::string ToDateString() const;
 
   auto operator<=>(const DateTime&) const = default;

@@ -67,6 +67,7 @@ TEST(DateTimeTest, StreamsOrdersAndCodes) {
   EXPECT_THAT(stream.TakeBytes(), testing::ElementsAre(15, 14, 13, 22, 11, 108));
 
   EXPECT_EQ(time.ToCode(), 8 * 33177600 + 12 * 2764800 + 22 * 86400 + 13 * 3600 + 14 * 60 + 15);
+  setenv("LC_ALL", "C", 1);
   EXPECT_EQ(time.ToDateString(), "12/22/2008");
   EXPECT_TRUE(DateTime() < time && time < DateTime(2009, 1, 1) && time < GetDateAndTime());
 }
