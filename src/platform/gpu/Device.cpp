@@ -61,12 +61,9 @@ bool IsSoftwareRenderer() {
 }
 
 Device::Device(Window& window, Quality quality) : mWindow(window) {
-  const bool full = quality == Quality::kFull || !IsSoftwareRenderer();
-  if (full) {
-    glGetIntegerv(GL_MAX_SAMPLES, &mSamples);
-    mSamples = std::min(mSamples, kWantedSamples);
-  }
-  CreateSamplers(full && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"));
+  mFullQuality = quality == Quality::kFull || !IsSoftwareRenderer();
+  SmoothEdges(mFullQuality);
+  CreateSamplers(mFullQuality && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"));
   mBlankTexture.SetPixels({1, 1}, {Color{}}, Texture::Mipmaps::kNone);
   FitToWindow();
 
@@ -79,6 +76,13 @@ Device::Device(Window& window, Quality quality) : mWindow(window) {
 }
 
 Device::~Device() { GlName::ForgetContext(); }
+
+void Device::SmoothEdges(bool smooth) {
+  mSamples = 0;
+  if (!smooth && !mFullQuality) return;
+  glGetIntegerv(GL_MAX_SAMPLES, &mSamples);
+  mSamples = std::min(mSamples, kWantedSamples);
+}
 
 void Device::CreateSamplers(bool anisotropic) {
   for (const Filter filter : {Filter::kSmooth, Filter::kNearest}) {

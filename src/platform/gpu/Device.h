@@ -46,6 +46,10 @@ class Device {
 
   const Totals& GetTotals() const { return mTotals; }
 
+  /// For pictures simple enough that even a software renderer can antialias their edges. Others
+  /// always do. A surface loses its contents over a change, when it is next the target.
+  void SmoothEdges(bool smooth);
+
   // Surfaces.
 
   /// `surface` must live for as long as it is the target. Viewport and scissor are left as they
@@ -133,6 +137,7 @@ class Device {
 
   Window& mWindow;
   Size mPictureSize;
+  bool mFullQuality = false;
   int mSamples = 0;
   Totals mTotals;
 

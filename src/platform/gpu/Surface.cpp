@@ -38,8 +38,10 @@ void Surface::Buffers::Create(Size size, int samples) {
 bool Surface::Fit(Size picture, int samples) {
   const Size size =
       mResolution == Resolution::kPicture ? picture : ScaledSize(mLogicalSize, picture);
-  if (size == mPixelSize) return false;
+  if (size == mPixelSize && samples == mSamples) return false;
   mPixelSize = size;
+  mSamples = samples;
+  mResolved = {};
   if (samples > 0) mResolved.Create(size, 0);
   mDrawn.Create(size, samples);
   return true;

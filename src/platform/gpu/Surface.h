@@ -58,6 +58,7 @@ class Surface {
   Size mLogicalSize;
   Resolution mResolution;
   Size mPixelSize;
+  int mSamples = 0;
   Buffers mDrawn;
   /// Only where `mDrawn` is multisampled.
   Buffers mResolved;

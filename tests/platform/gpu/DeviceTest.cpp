@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "platform/gpu/Device.h"
+#include "platform/gpu/SoftwareRenderer.h"
 #include "platform/window/Window.h"
 
 namespace platform::gpu {
@@ -75,6 +76,20 @@ class DeviceTest : public testing::TestWithParam<Device::Quality> {
 INSTANTIATE_TEST_SUITE_P(Qualities, DeviceTest,
                          testing::Values(Device::Quality::kFullUnlessSoftware,
                                          Device::Quality::kFull));
+
+TEST_P(DeviceTest, SmoothsEdgesWhileThatIsWanted) {
+  constexpr float kHalfPixel = 0.5f * kLogical.width / kPixels.width;
+  const bool always = GetParam() == Device::Quality::kFull || !IsSoftwareRenderer();
+  for (const bool smooth : {true, false, true}) {
+    mDevice->SmoothEdges(smooth);
+    mDevice->SetTarget(mScreen);
+    mDevice->Clear({});
+    Fill({0, 0, 4 + kHalfPixel, 9}, {255, 255, 255, 255});
+    const Image image = mDevice->ReadPixels(mScreen);
+    const int edge = image.pixels.at(4 * kPixels.width / kLogical.width).red;
+    EXPECT_EQ(edge > 0 && edge < 255, smooth || always) << edge;
+  }
+}
 
 TEST_P(DeviceTest, PresentsTheLogicalTopLeftAtTheWindowsTopLeft) {
   Fill({0, 0, 16, 9}, kRed);

@@ -88,6 +88,7 @@ DataNode WiiRnd::Handle(DataArray* msg, bool warn) {
       {"wii_postproc", [](WiiRnd& self, bool on) { self.mPostProcessing = on; }},
       {"toggle_wii_postproc", [](WiiRnd& self) { self.mPostProcessing = !self.mPostProcessing; }},
       {"full_effects", [](WiiRnd&, bool full) { WiiPostProc::SetFullEffects(full); }},
+      {"smooth_edges", [](WiiRnd& self, bool smooth) { self.mDevice->SmoothEdges(smooth); }},
       {"tri_frame", &WiiRnd::SetTriFrameRendering},
       {"set_screen_dimming", &WiiRnd::SetScreenDimming},
   };
