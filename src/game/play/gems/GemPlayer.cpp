@@ -127,6 +127,8 @@ void GemPlayer::Poll(float ms, const SongPos& pos) {
   CheckHeldNote(ms);
   SetFilling(InFillNow(), CurrentTick());
   PollTrack();
+  // What energy is left is of no more use, even where the last note has just brought it.
+  if (NumGems() > 0 && IsPastLastGem()) PopupHelp("deploy", false);
   PollGuitarFx();
   if (HasReachedEnd() && TheWorld && !std::exchange(mFinale.announced, true)) {
     TheWorld->Handle(Message("endgame_start"), false);

@@ -213,6 +213,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   // Gems
   void ScoreHit(float ms, int gem, bool tapped);
   /// Whether the swing is one of those that cost nothing.
+  bool IsPastLastGem() const;
   bool HandleSpecialMissScenarios(int slot, float ms);
   bool CanFreestyle(float ms) const;
   void PlayPad(int slot);

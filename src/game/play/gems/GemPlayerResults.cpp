@@ -81,9 +81,11 @@ void GemPlayer::Miss(int, int slot, float ms, int gem) {
   TellTrainer("drum_trainer_mute", gem, slot);
 }
 
+bool GemPlayer::IsPastLastGem() const { return !StateOf(NumGems() - 1).IsOpen() && !mHeldNote; }
+
 bool GemPlayer::HandleSpecialMissScenarios(int slot, float ms) {
   const bool freestyle = HasReachedEnd() || CanFreestyle(ms);
-  const bool afterLastGem = !StateOf(NumGems() - 1).IsOpen() && !mHeldNote && !InDrumTrainer();
+  const bool afterLastGem = IsPastLastGem() && !InDrumTrainer();
   if (!freestyle && !afterLastGem) return false;
   if (IsDrums()) {
     PlayPad(slot);

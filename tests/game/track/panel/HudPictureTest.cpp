@@ -60,6 +60,17 @@ TEST_F(HudPictureTest, ABeginnerIsToldOfEnergyUntilItIsDeployed) {
   EXPECT_FALSE(Shows("popup_help_01/card.grp"));
 }
 
+TEST_F(HudPictureTest, TheHintOfEnergyGoesWithTheLastNote) {
+  Play({{kTrackGuitar, kDifficultyEasy}}, "qp_solo");
+  const float endMs = TheSongDB->GetSongDurationMs();
+  Band().RunToMs(endMs - 8000);
+  PlayerOf(0).SetEnergy(0.5f);
+  Wait(1);
+  EXPECT_TRUE(Shows("popup_help_01/card.grp"));
+  Band().RunToMs(endMs - 1000);
+  EXPECT_FALSE(Shows("popup_help_01/card.grp"));
+}
+
 TEST_F(HudPictureTest, ADrummersDialEmptiesAtAMiss) {
   Play({{kTrackDrum}}, "qp_solo");
   Band().RunToMs(22'000);
