@@ -91,6 +91,19 @@ TEST_F(VenueTest, ShotsAndLightsFollowASongsCuesAndSolosAndStayBehindTheTrack) {
   }
 }
 
+TEST_F(VenueTest, AnotherVenueIsDirectedAlike) {
+  Form({{kTrackGuitar}});
+  Script("{gamecfg set_venue beach_shell_01}");
+  Begin("ironweather");
+  EXPECT_EQ(TheWorld->Name(), "beach_shell_01");
+  EXPECT_THAT(Shot(), StartsWith("opening"));
+  RunToBar(19);
+  EXPECT_THAT(Shot(), StartsWith("far"));
+  EXPECT_THAT(Light(), StartsWith("chorus_fire"));
+  EXPECT_FALSE(TheWorld->Find<WorldFireworks>("left.fireworks")->RocketsInFlight().empty());
+  DrawnScreenshot("venue/beach_shell");
+}
+
 TEST_F(VenueTest, ASongWithoutCuesThatMakeSenseStillGetsCutsAndLight) {
   AddPlainSong({"[light]", "[light 7 (x)]", "[light danger]", "[shot]", "[shot (1 2) 3]"});
   Form({{kTrackGuitar}});
