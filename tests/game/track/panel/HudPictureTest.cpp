@@ -128,6 +128,18 @@ TEST_F(HudPictureTest, ASoloAndTheCodaAreCountedAndPaid) {
   EXPECT_EQ(PropertyOf("ending_bonus/title.lbl", "text_token").Sym(), Symbol("hud_coda_won"));
 }
 
+TEST_F(HudPictureTest, EnergyDeployedInASoloLeavesTheRoadToBeSeen) {
+  Play({{kTrackGuitar, kDifficultyEasy}});
+  ASSERT_TRUE(Band().RunUntil([] { return Shows("player_feedback_01/card.grp"); }, 300));
+  Wait(2);
+  Look("hud_solo_before_energy");
+  PlayerOf(0).SetEnergy(1);
+  Band()[0].Pad().Tap(kPadSelect);
+  Wait(0.15f);
+  const Picture picture = DrawnScreenshot("hud_solo_energy");
+  EXPECT_LT(picture.Share(IsColor(255, 255, 255, 40), {0.3f, 0.3f, 0.4f, 0.4f}), 0.1f);
+}
+
 TEST_F(HudPictureTest, ADuelsMeterLeansAwayFromTheLeader) {
   Play({{kTrackGuitar, kDifficultyEasy}, {kTrackGuitar}}, "score_duel");
   Band().RunToMs(22'000);
