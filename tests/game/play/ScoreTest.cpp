@@ -318,6 +318,18 @@ TEST_F(ScoreTest, InATugOfWarBonusesCancelAndTheLeadIsLimited) {
   EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
 }
 
+TEST_F(ScoreTest, ABonusBeyondTheGreatestLeadCostsTheOtherSideNothing) {
+  Run(mGuitar, 4, 5);
+  Begin({{kTrackGuitar}, {kTrackGuitar}}, 14, "tug_of_war");
+  RunToBeat(10);
+  PlayerOf(0).ForceScore(50000);
+  for (const int user : {0, 1}) {
+    TheGame->AddBonusPoints(user, 500, 0);
+    Band().RunFrame();
+  }
+  EXPECT_EQ(PlayerOf(1).GetScore(), 5 * kHead);
+}
+
 TEST_F(ScoreTest, InATugOfWarEachPlaysTheirTurnsAndBothPlayTheRest) {
   constexpr int kFirstPlayerNote = 105;
   Run(mGuitar, 4, 10);

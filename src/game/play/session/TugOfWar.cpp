@@ -27,7 +27,8 @@ void TugOfWar::SettleRow(BonusRow& row, const Sides& sides) const {
   Performer* winner = sides[side];
   int credit = std::abs(difference);
   if (!winner->IsNet()) {
-    credit = std::min(credit, sides[1 - side]->GetScore() + mMaxDelta - winner->GetScore());
+    const int room = sides[1 - side]->GetScore() + mMaxDelta - winner->GetScore();
+    credit = std::clamp(room, 0, credit);
   }
   row.applied = side == 0 ? credit : -credit;
   winner->ForceScore(winner->GetScore() + credit);
