@@ -241,6 +241,17 @@ TEST_F(CodaTest, OneMissBlowsItForAll) {
   EXPECT_EQ(TheGame->GetMainPerformer()->GetScore(), 2 * kHead);
 }
 
+TEST_F(CodaTest, APartThatEndsBeforeItKeepsNobodyFromItsPoints) {
+  Run(mBass, 4, 2);
+  mGuitar.Gem(Tick(4), {1});
+  WriteCoda(8);
+  Begin({{kTrackGuitar}, {kTrackBass}}, 22);
+  RunToBeat(9);
+  Band()[0].Swing(2);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), kHead + 100);
+}
+
 TEST_F(CodaTest, WhenAMemberLeavesTheOthersStillWinTheSongAndItsCoda) {
   Run(mGuitar, 4, 90);
   Run(mDrums, 4, 90);

@@ -10,6 +10,17 @@
 #include "game/play/song/SongDB.h"
 #include "game/track/panel/TrackPanel.h"
 
+namespace {
+
+/// A chart may end a part before the coda. A singer always has a shout to give.
+bool HasNoPartInCoda(const Player& player) {
+  if (player.GetTrackType() == kTrackVocals) return false;
+  const GameGemList* gems = TheSongDB->GetGemList(player.GetTrackNum());
+  return gems->Empty() || !TheSongDB->IsInCoda(gems->Gems().back().tick);
+}
+
+}  // namespace
+
 void Duvi::PollCoda(int tick) {
   const int codaStart = TheSongDB->GetCodaStartTick();
   if (codaStart <= 0 || tick <= codaStart || !IsEndOfCoda(tick)) return;
@@ -77,7 +88,8 @@ void Duvi::LocalFinishedCoda(int userNum) {
 
 bool Duvi::HasFinishedCoda(int userNum) const {
   const Player* player = GetPlayer(userNum);
-  return mCoda.finished[userNum] || player->AutoplaysCoda() || player->HasLeft();
+  return mCoda.finished[userNum] || player->AutoplaysCoda() || player->HasLeft() ||
+         HasNoPartInCoda(*player);
 }
 
 bool Duvi::IsCodaBlown() const { return std::ranges::count(mCoda.blown, true) > 0; }
