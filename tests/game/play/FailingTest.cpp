@@ -61,6 +61,16 @@ TEST_F(FailingTest, WhoeverSavesAPlayerTooLateGetsTheirEnergyBack) {
   EXPECT_EQ(Script("$refunded").Int(), 0);
 }
 
+TEST_F(FailingTest, ASaveThatWasNotNeededDoesNotCount) {
+  FailTheBassist();
+  Deploy(0);
+  Band().RunToMs(PlayerOf(0).PollMs() + 100);
+  EXPECT_EQ(PlayerOf(0).GetStats().mSavedCount, 1);
+  PlayerOf(0).Handle(Message("remote_already_saved", 0), true);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.75f);
+  EXPECT_EQ(PlayerOf(0).GetStats().mSavedCount, 0);
+}
+
 TEST_F(FailingTest, ARestartDoesNotJudgeTheNoteThatWasHeld) {
   Run(mGuitar, 4, 40);
   mGuitar.Gem(Tick(46), {0}, Tick(12));

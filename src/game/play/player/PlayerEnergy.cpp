@@ -139,7 +139,9 @@ void Player::StopDeployingDuviEnergy(bool silent) {
 }
 
 void Player::RemoteAlreadySaved() {
-  if (mPendingSaves > 0 && --mPendingSaves == 0) AddEnergy(mParams.saveEnergy);
+  if (mPendingSaves == 0) return;
+  --EditStats().mSavedCount;
+  if (--mPendingSaves == 0) AddEnergy(mParams.saveEnergy);
 }
 
 void Player::CompleteCommonPhrase(bool) { AddEnergy(mPhraseBonus ? mParams.spotlightPhrase : 0); }
