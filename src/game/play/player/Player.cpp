@@ -73,9 +73,13 @@ void Player::Poll(float ms, const SongPos& pos) {
 
 void Player::PollTurn() {
   if (!TheGameMode->Rules().separateParts) return;
-  const bool awaits = !TheSongDB->IsActive(PollMs(), mTrackNum, GetSlot()) &&
-                      TheSongDB->IsActive(PollMs(), mTrackNum, 1 - GetSlot());
+  const bool awaits = AwaitsTurn();
   if (std::exchange(mAwaitsTurn, awaits) != awaits) PopupHelp("turn", awaits);
+}
+
+bool Player::AwaitsTurn() const {
+  return !TheSongDB->IsActive(PollMs(), mTrackNum, GetSlot()) &&
+         TheSongDB->IsActive(PollMs(), mTrackNum, 1 - GetSlot());
 }
 
 void Player::PollMultiplier() {

@@ -181,6 +181,8 @@ class Player : public Performer, public MsgSource {
   /// Returns how many band mates it saved.
   virtual int LocalDeployDuviEnergy();
   virtual bool ShouldDrainEnergy() const;
+  /// Whether it is the other side's turn in a tug of war.
+  virtual bool AwaitsTurn() const;
   StarBasis GetStarBasis() const override;
 
   PlayerBehavior& EditBehavior() { return mBehavior; }

@@ -41,21 +41,18 @@ Tambourine::~Tambourine() = default;
 // The chart
 
 void Tambourine::PostLoad() {
+  if (TheGameMode->Rules().separateParts) {
+    mPlayer.NoteList().GetPlayerTambourineGems(mPlayer.GetSlot(), mGems);
+  } else {
+    mGems = mPlayer.NoteList().GetTambourineGems();
+  }
   ComputeBasePoints();
   Silence();
-  if (TheGameMode->Rules().separateParts) {
-    mPlayer.NoteList().GetPlayerTambourineGems(mPlayer.GetSlot(), mOwnGems);
-  }
-}
-
-std::span<const int> Tambourine::Gems() const {
-  return mOwnGems.empty() ? mPlayer.NoteList().GetTambourineGems() : mOwnGems;
 }
 
 int Tambourine::CountGems(int startTick, int endTick) const {
-  const std::span<const int> gems = Gems();
-  return static_cast<int>(std::ranges::lower_bound(gems, endTick) -
-                          std::ranges::lower_bound(gems, startTick));
+  return static_cast<int>(std::ranges::lower_bound(mGems, endTick) -
+                          std::ranges::lower_bound(mGems, startTick));
 }
 
 void Tambourine::ComputeBasePoints() {

@@ -26,7 +26,7 @@ class Tambourine {
 
   void PostLoad();
   /// As ticks.
-  std::span<const int> Gems() const;
+  std::span<const int> Gems() const { return mGems; }
   int WindowTicks() const { return mRules.windowTicks; }
   int BasePoints() const { return mBasePoints; }
   int BaseBonus() const { return mBaseBonus; }
@@ -84,7 +84,7 @@ class Tambourine {
 
   VocalPlayer& mPlayer;
   VocalRules::Tambourine mRules;
-  std::vector<int> mOwnGems;  ///< In a duel.
+  std::vector<int> mGems;  ///< Without those of the other singer's turns.
   int mBasePoints = 0;
   int mBaseBonus = 0;
 

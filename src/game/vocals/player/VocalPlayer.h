@@ -144,6 +144,7 @@ class VocalPlayer : public Player {
 
  protected:
   bool ShouldDrainEnergy() const override;
+  bool AwaitsTurn() const override;
 
  private:
   static constexpr int kNoCommonPhrase = -1;

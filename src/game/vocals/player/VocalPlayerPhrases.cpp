@@ -58,6 +58,13 @@ bool VocalPlayer::InEmptyPhrase() const {
   return !mPhrase || (!mPhrase->HasNotes() && !mPhrase->tambourine);
 }
 
+/// The rests between lines are nobody's turn, so the next line tells.
+bool VocalPlayer::AwaitsTurn() const {
+  const VocalPhrase* line = mPhrase;
+  while (line && !line->HasNotes() && !line->tambourine) line = GetNextPhraseMarker(line);
+  return line && !Plays(*line);
+}
+
 bool VocalPlayer::ShouldDrainEnergy() const {
   const ModeRules& rules = TheGameMode->Rules();
   const bool restsAreFree = rules.separateParts || rules.isH2HArrangement;
@@ -133,7 +140,7 @@ void VocalPlayer::HandlePhraseEnd() {
   const int points = static_cast<int>(mMeter.Points());
 
   const VocalPhrase* next = GetNextPhraseMarker(mPhrase);
-  if (next && next->HasNotes()) {
+  if (next && next->HasNotes() && Plays(*next)) {
     const int tick = mNoteList->GetNotes()[next->firstNote].tick;
     mCommonPhrase = TheSongDB->GetCommonPhraseID(GetTrackNum(), tick);
   }

@@ -9,6 +9,7 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/hud/lane/VocalTrackDir.h"
 #include "support/audio/Singer.h"
 
 namespace {
@@ -265,6 +266,26 @@ TEST_F(SingingTest, InATugOfWarEachSingerScoresOnlyTheirOwnLines) {
   EXPECT_EQ(Vocalist(0).GetTotalHits(), 2);
   EXPECT_EQ(Vocalist(1).GetTotalHits(), 1);
   EXPECT_EQ(Vocalist(1).GetNotesHitFraction(), 1);
+}
+
+TEST_F(SingingTest, WhoeverWaitsInATugOfWarIsToldSoAndGetsNeitherEnergyNorTambourine) {
+  EnergyLine(4);
+  Shake(12);
+  Line(20, 1);
+  Begin({{kTrackVocals, kDifficultyEasy}, {kTrackVocals, kDifficultyEasy}}, 28, "tug_of_war");
+  const auto isToldToWait = [](int user) {
+    return Vocalist(user).Lane()->PopupObject()->Property("topic") == DataNode(Symbol("turn"));
+  };
+  RunToBeat(5);
+  EXPECT_TRUE(Vocalist(0).InCommonPhrase());
+  EXPECT_FALSE(Vocalist(1).InCommonPhrase());
+  RunToBeat(10);
+  EXPECT_TRUE(isToldToWait(1) && !isToldToWait(0)) << "between two lines of the other's";
+  RunToBeat(13);
+  EXPECT_TRUE(Vocalist(0).InTambourinePhrase());
+  EXPECT_FALSE(Vocalist(1).InTambourinePhrase());
+  RunToBeat(18);
+  EXPECT_TRUE(isToldToWait(0) && !isToldToWait(1));
 }
 
 TEST_F(SingingTest, ATugOfWarOverLinesForOneSingerIsSungByBoth) {
