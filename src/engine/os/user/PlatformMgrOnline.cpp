@@ -1,30 +1,35 @@
 // The platform manager's dealings with the network and the online service.
 
 #include <charconv>
+#include <future>
+#include <thread>
 
 #include "engine/os/BinStream.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/PlatformMsgs.h"
 #include "engine/system/Locale.h"
-#include "platform/machine/Thread.h"
 #include "platform/net/Ipv4.h"
 
-/// Asks the name server on a thread of its own, which its destruction waits for.
+/// Asks the name server on a thread of its own. It may never answer, so nothing waits for that
+/// thread, not even the end of the program.
 class PlatformMgr::NameLookup {
  public:
-  explicit NameLookup(String host)
-      : mThread("name look-up", [this, host](platform::Thread&) {
-          if (const auto address = platform::LookUpHost(host)) {
-            mAddress = platform::FormatDottedAddress(*address);
-          }
-        }) {}
+  explicit NameLookup(const String& host) {
+    std::promise<String> answer;
+    mAnswer = answer.get_future();
+    std::thread([host, answer = std::move(answer)]() mutable {
+      const auto address = platform::LookUpHost(host);
+      answer.set_value(address ? platform::FormatDottedAddress(*address) : "");
+    }).detach();
+  }
 
-  bool IsFinished() const { return mThread.IsFinished(); }
-  const String& Address() const { return mAddress; }
+  bool IsFinished() const {
+    return mAnswer.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+  }
+  const String& Address() const { return mAnswer.get(); }
 
  private:
-  String mAddress;
-  platform::Thread mThread;
+  std::shared_future<String> mAnswer;
 };
 
 PlatformMgr::PlatformMgr(std::string_view discFile) : mDiscFile(discFile) {}

@@ -150,7 +150,6 @@ void Server::SetStep(Step step) {
 
 void Server::Login() {
   if (IsConnected()) return Export(ServerStatusChangedMsg(true));
-  mLogoutRequested = false;
   if (IsLoggingIn()) return;
   if (!HasAddress()) return FailLogin();
   SetStep(Step::kLookingUp);
@@ -158,7 +157,7 @@ void Server::Login() {
   ThePlatformMgr->OpenNintendoConnection();
 }
 
-// The last logout has to be over too, before the middleware takes a login.
+// The last login and logout have to be over, before the middleware takes another login.
 void Server::PollLookup() {
   if (!mNameResolved) {
     String address;
@@ -168,8 +167,7 @@ void Server::PollLookup() {
     mAddress = address;
     mNameResolved = true;
   }
-  if (mLogoutRequested) return LogoutImpl(true);
-  if (!mLogoutCall->CallIsInProgress()) StartLogin();
+  if (!mLoginCall->CallIsInProgress() && !mLogoutCall->CallIsInProgress()) StartLogin();
 }
 
 void Server::StartLogin() {
@@ -184,7 +182,6 @@ void Server::FinishLogin() {
   if (mLoginCall->GetOutcome() == Dideze::Result::kInvalidUsername) return CreateAccount();
   if (mLoginCall->GetState() != CallContext::CallSuccess) return FailLogin();
   SetStep(Step::kNone);
-  if (mLogoutRequested) return LogoutImpl(true);
   if (!BindClients()) return LogoutImpl(true);
   mPrincipalIDs[kLoginPad] = GetPlayerID(kLoginPad);
   Export(ServerStatusChangedMsg(true));
@@ -222,11 +219,8 @@ void Server::FailLogin() {
 // Logging out
 
 void Server::Logout() {
-  if (IsLoggingIn()) {
-    mLogoutRequested = true;
-  } else {
-    LogoutImpl(true);
-  }
+  if (IsLoggingIn()) mBackEnd->GiveUpLogin();
+  LogoutImpl(true);
 }
 
 // The lock keeps the logout from starting until the sinks have taken their protocols back.

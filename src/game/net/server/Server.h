@@ -47,7 +47,7 @@ struct UserLoginMsg : Message {
 class Server : public MsgSource {
  public:
   Server();
-  /// Blocks until the back end has been left.
+  /// Blocks until the back end has been left or is given up; see MiddlewareHost::LimitFarewells.
   ~Server() override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
@@ -61,7 +61,7 @@ class Server : public MsgSource {
   bool HasAddress() const { return !mAddress.empty(); }
 
   void Login();
-  /// A login that is in progress runs to its end first.
+  /// Gives up a login that is in progress.
   void Logout();
   bool IsConnected() const { return mClients != nullptr; }
   bool IsLoggingIn() const { return mStep != Step::kNone; }
@@ -123,7 +123,6 @@ class Server : public MsgSource {
   String mLoginName;
 
   Step mStep = Step::kNone;
-  bool mLogoutRequested = false;
   std::array<uint32_t, 4> mPrincipalIDs{};  ///< By pad.
 
   std::unique_ptr<Dideze::NintendoClient> mBackEnd;

@@ -49,6 +49,7 @@ bool NintendoClient::Login(CallContext* context, const String& userName, Credent
                            String* returnMessage) {
   ScopedCS lock(Scheduler::SystemLock());
   if (LoginJobIsInProgress() || !context->InitiateCall()) return false;
+  AllowLogin();
   mLoginJob = MakeRef<JobNintendoLogin>(context->GetID(), *this, mLibrary, mSandbox, userName,
                                         credentials, returnMessage);
   Scheduler::GetInstance()->Queue(mLoginJob);

@@ -68,7 +68,7 @@ bool BackEndServices::LoginImpl(CallContext* context, qResult* result, const Str
                                 Credentials** credentials, String* returnMessage,
                                 const DataHolder* customData) {
   ScopedCS lock(Scheduler::SystemLock());
-  if (mLoginsGivenUp || AnyJobIsInProgress() || !context->InitiateCall()) return false;
+  if (mLoginGivenUp || AnyJobIsInProgress() || !context->InitiateCall()) return false;
   if (!mCredentials) {
     mStreamManager = CreateStreamManager();
     mCredentials = MakeRef<Credentials>(0, mStreamManager.get());

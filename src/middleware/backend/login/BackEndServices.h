@@ -48,8 +48,8 @@ class BackEndServices : public RootObject {
                  const String& password, const String& host, uint16_t port,
                  Credentials** credentials, String* returnMessage, const DataHolder* customData);
   bool Logout(CallContext* context);
-  /// For a host that is about to terminate: fails a login in progress, and refuses any other.
-  void GiveUpLogin() { mLoginsGivenUp = true; }
+  /// Fails a login in progress, which then cleans up and reports as usual.
+  void GiveUpLogin() { mLoginGivenUp = true; }
   /// Waits for a login or logout in progress, and then logs out.
   bool Terminate(CallContext* context);
   void RegisterPreTerminateCallback(PreTerminateCallback callback);
@@ -75,6 +75,8 @@ class BackEndServices : public RootObject {
 
  protected:
   static bool IsInProgress(const Job* job) { return job && job->GetState() != Job::Complete; }
+  /// For a derived class whose login makes several attempts: giving up ends them all.
+  void AllowLogin() { mLoginGivenUp = false; }
   virtual void PostLogoutCleanup() { mCredentials.Reset(); }
 
  private:
@@ -97,7 +99,7 @@ class BackEndServices : public RootObject {
   uint16_t mPort;
   int32_t mLoginTimeoutMs = 0;
   bool mRemoteTraces = false;
-  std::atomic<bool> mLoginsGivenUp = false;
+  std::atomic<bool> mLoginGivenUp = false;
 
   std::unique_ptr<StreamManager> mStreamManager;
   Ref<Credentials> mCredentials;

@@ -47,7 +47,7 @@ JobBackEndServicesLogin::JobBackEndServicesLogin(uint32_t callID, BackEndService
 }
 
 void JobBackEndServicesLogin::TestSuspendedJobState() {
-  if (!mServices.mLoginsGivenUp || mHasEnded) return;
+  if (!mServices.mLoginGivenUp || mHasEnded) return;
   mConnection.Abandon();
   mCall.Abandon();
 }
@@ -156,7 +156,9 @@ void JobBackEndServicesLogin::DisconnectFromAuthenticationService() {
   AwaitCall(&mConnection, &Login::ProcessAuthDisconnectionResult);
 }
 
-void JobBackEndServicesLogin::ProcessAuthDisconnectionResult() { CompleteJob(Result::kSuccess); }
+void JobBackEndServicesLogin::ProcessAuthDisconnectionResult() {
+  CompleteJob(mServices.mLoginGivenUp ? Result::kOperationAborted : Result::kSuccess);
+}
 
 void JobBackEndServicesLogin::Connect(const StationURL& url, Step next) {
   if (!mServices.GetStreamManager()->GetConnectionManager()->Connect(

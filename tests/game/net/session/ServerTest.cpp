@@ -1,3 +1,7 @@
+#include <dlfcn.h>
+#include <netdb.h>
+#include <unistd.h>
+
 #include "backend/BackEndServer.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "game/net/server/Server.h"
@@ -10,6 +14,14 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+
+/// Stands in for the C library's, and for a name server that never answers about one host.
+extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo* hints,
+                           addrinfo** found) {
+  while (std::string_view(host) == "silent.invalid") pause();
+  static const auto sReal = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, __func__));
+  return sReal(host, service, hints, found);
+}
 
 namespace {
 
@@ -72,15 +84,32 @@ TEST_F(ServerTest, MakesAnAccountForTheNameAndTheMachineAndFindsItAgain) {
   EXPECT_NE(backEnd->GetAccounts().Create(stolen, Dideze::RandomKey())->id, id);
 }
 
-TEST_F(ServerTest, ALogoutDuringTheLookUpOrTheLoginIsHonoured) {
+TEST_F(ServerTest, ALogoutEndsALoginAtOnceAndAnotherCanFollow) {
   LocalBackEnd backEnd;
-  for (const int frames : {0, 5}) {
+  for (int frames = 0; frames < 40; ++frames) {
     Script("{server login}");
     for (int frame = 0; frame < frames; ++frame) Frame();
+    mEvents.Take();
     Script("{server logout}");
-    EXPECT_THAT(AwaitLogin(), ElementsAre(kLoggedOut));
-    RunUntil([&] { return backEnd->CountConnections() == 0; });
+    EXPECT_FALSE(mServer.IsLoggingIn());
+    EXPECT_THAT(mEvents.Take(), ElementsAre(kLoggedOut));
+    RunUntil([&] { return !mServer.GetSecureConnectionClient(); });
   }
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedIn, "user_login 0"));
+}
+
+TEST_F(ServerTest, NothingWaitsForANameServerThatNeverAnswers) {
+  LocalBackEnd backEnd;
+  mServer.SetAddress("silent.invalid");
+  Script("{server login}");
+  Frame();
+  Script("{server logout}");
+  mServer.SetAddress(backEnd.Address());
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut, kLoggedIn, "user_login 0"));
+
+  Script("{server logout}");
+  mServer.SetAddress("silent.invalid");
+  Script("{server login}");  // The game ends in the middle of it.
 }
 
 TEST_F(ServerTest, ALostOrAbsentBackEndEndsInALogoutAndANewOneIsFound) {
@@ -114,6 +143,21 @@ TEST_F(ServerTest, TheGameMayEndInTheMiddleOfALogin) {
   Script("{server login}");
   RunUntil([&] { return backEnd->CountConnections() > 0; });
   EXPECT_TRUE(mServer.IsLoggingIn());
+}
+
+// The stages are the connection, the guest's login for a new account, the login, and what follows.
+TEST_F(NetTest, QuittingDoesNotWaitForADeadBackEnd) {
+  for (const int frames : {10, 16, 22, 31, 60}) {
+    std::optional<PlainGame> game(std::in_place);
+    LocalBackEnd backEnd;
+    Script("{server login}");
+    for (int frame = 0; frame < frames; ++frame) Frame();
+    backEnd.Kill();
+    const double start = platform::Clock::Millis();
+    game.reset();
+    EXPECT_LT(platform::Clock::Millis() - start, 1500) << frames;
+    game.emplace();  // For the back end to log out.
+  }
 }
 
 }  // namespace
