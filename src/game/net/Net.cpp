@@ -34,6 +34,7 @@ void Net::Init() {
 
 void Net::Terminate() {
   SetUserReadyCallbackFunction(nullptr);
+  MiddlewareHost::LimitFarewells();
   // The session reports its cancelled work while the rest is still whole.
   TheNet->mSearcher.reset();
   TheNet->mSession.reset();

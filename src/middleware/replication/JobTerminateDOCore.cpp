@@ -30,7 +30,7 @@ bool HasToolStation() {
 
 /// A station that has stopped listening, after a join that failed, has nobody to ask.
 bool MustAskToLeave(const Session* session) {
-  return session && !Session::IsTerminating() &&
+  return session && !Session::IsTerminating() && !RootTransport::PatienceIsOver() &&
          (session->IsADuplicationMaster() || ObjDupProtocol::GetInstance()->IsListening());
 }
 

@@ -225,7 +225,7 @@ void RUDPEndPoint::ServiceTimeout(PacketOut* packet) {
   if (mPing == packet) {
     TimeToPing();
   } else if (packet->GetSendCount() == Settings().maxRetransmission ||
-             packet->GetTimeout().IsExpired()) {
+             packet->GetTimeout().IsExpired() || RootTransport::PatienceIsOver()) {
     GiveUp(*packet);
   } else {
     SendReliable(packet);
@@ -290,7 +290,8 @@ void RUDPEndPoint::StopPing() {
 
 void RUDPEndPoint::TimeToPing() {
   const Time now = Time::GetTime();
-  if (mDeferredFault != 0 || now - mLastReceiveTime > mMaxSilenceTime) {
+  if (mDeferredFault != 0 || now - mLastReceiveTime > mMaxSilenceTime ||
+      RootTransport::PatienceIsOver()) {
     StopPing();
     ProcessFaultEvent(mDeferredFault != 0 ? mDeferredFault : kPeerLost);
     return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "middleware/rudp/RUDPEndPoint.h"
+#include "middleware/transport/RootTransport.h"
 
 namespace Dideze {
 
@@ -25,7 +26,10 @@ void TimeoutManager::CancelPacketTimeout(PacketOut* packet) {
 void TimeoutManager::ServicePacketTimeouts() {
   while (!m_oTimeoutQueue.empty()) {
     const Ref<PacketOut> packet = m_oTimeoutQueue.begin()->second;
-    if (!packet->GetTimeout().IsAwaited() && !packet->GetTimeout().IsExpired()) return;
+    if (!packet->GetTimeout().IsAwaited() && !packet->GetTimeout().IsExpired() &&
+        !RootTransport::PatienceIsOver()) {
+      return;
+    }
     CancelPacketTimeout(packet.Get());
     packet->GetEndPoint()->ServiceTimeout(packet.Get());
   }

@@ -18,6 +18,7 @@ namespace Dideze {
 namespace {
 
 /// Gives the other stations time to notice the loss too, before any of them bids for its objects.
+/// One that has lost them all does not wait.
 constexpr int32_t kFaultProcessingDelayMs = 1500;
 
 void FlushStream() {
@@ -163,7 +164,7 @@ void Station::InitiateFaultProcessingForStation(DOHandle station, uint32_t reaso
 
   const auto job = MakeRef<JobProcessFault>(station);
   if (job->FaultProcessingShouldStop()) return;
-  job->SetToWaiting(kFaultProcessingDelayMs);
+  if (!RootTransport::PatienceIsOver()) job->SetToWaiting(kFaultProcessingDelayMs);
   Scheduler::GetInstance()->Queue(job);
 }
 

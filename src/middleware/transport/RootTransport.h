@@ -45,11 +45,14 @@ class RootTransport : public VirtualRootObject {
   /// How long a transport's own thread waits for traffic, and then sleeps if none came.
   static inline std::atomic<uint32_t> s_uiIOWaitTime = 10;
   static inline std::atomic<uint32_t> s_uiIdleSleepTime = 0;
+  /// For a host that is about to end: from this time on, every peer counts as lost. 0 for never.
+  static inline std::atomic<Time> s_tiEndOfPatience = Time();
 
   /// Null without a network.
   static RootTransport* GetInstance();
   static uint16_t GetWellKnownPortNumber() { return s_uiWellKnownPortNumber; }
   static uint32_t GetDefaultConnectionTimeout() { return s_uiDefaultConnectionTimeout; }
+  static bool PatienceIsOver() { return Time::ConvertDeadlineToTimeout(s_tiEndOfPatience) == 0; }
 
   virtual qResult Initialize() { return Result::kSuccess; }
 

@@ -27,6 +27,9 @@ namespace {
 constexpr uint32_t kDispatchBudgetMs = 4;
 constexpr int64_t kRestNanos = 5 * Clock::kNanosPerMilli;
 
+/// Enough for a host on a slow link to hand its session over.
+constexpr int64_t kFarewellMs = 1000;
+
 constexpr int kLoginHeapMargin = 32;
 
 constexpr uint8_t kVoiceCodecID = 0;
@@ -119,6 +122,11 @@ MiddlewareHost::~MiddlewareHost() {
   Dideze::CodecManager::s_oInstance.UnregisterCodec(kVoiceCodecID);
   mResources.reset();
   Dideze::MemoryManager::SetMemoryFunctions(nullptr, nullptr);
+  Dideze::RootTransport::s_tiEndOfPatience = Dideze::Time();
+}
+
+void MiddlewareHost::LimitFarewells() {
+  Dideze::RootTransport::s_tiEndOfPatience = Dideze::Time::GetTime() + kFarewellMs;
 }
 
 void MiddlewareHost::UseLoginHeap(bool use) { sUsesLoginHeap = use; }

@@ -16,6 +16,9 @@ class MiddlewareHost {
   /// On a stepped clock the thread rests and this runs the jobs instead, between two frames.
   void Poll();
 
+  /// For a game that is about to end: from a moment later on, it waits for no other machine.
+  static void LimitFarewells();
+
   /// Charges what the middleware allocates to the heap "server_login".
   static void UseLoginHeap(bool use);
 

@@ -12,6 +12,7 @@
 #include "game/net/support/PlainGame.h"
 #include "middleware/support/StationProcess.h"
 #include "middleware/voice/VoiceChannel.h"
+#include "platform/machine/Clock.h"
 #include "platform/machine/Storage.h"
 #include "support/backend/OwnPorts.h"
 
@@ -227,6 +228,17 @@ TEST_F(OnlineTest, TheGameMayEndInTheMiddleOfAJoin) {
   RunFrames(3);
   TheNet->SetGameData(nullptr);
   sGame.reset();
+  sGame.emplace();
+}
+
+TEST_F(OnlineTest, QuittingDoesNotWaitForMachinesThatAreSilent) {
+  GatherAtBobs();
+  OnOthers([] { StationProcess::Allow(""); });
+  mBackEnd->Kill();
+  TheNet->SetGameData(nullptr);
+  const double start = platform::Clock::Millis();
+  sGame.reset();  // The others stand still meanwhile.
+  EXPECT_LT(platform::Clock::Millis() - start, 1500);
   sGame.emplace();
 }
 
