@@ -80,7 +80,7 @@ class DiscBuilder {
 
   void PlanFile(const String& source, const Converter* converter) {
     const auto before = mBefore.entries.find(source);
-    if (before != mBefore.entries.end() && IsUpToDate(before->second)) {
+    if (before != mBefore.entries.end() && IsUpToDate(source, before->second)) {
       mAfter.entries.insert(*before);
       ++mReport.upToDate;
     } else {
@@ -97,10 +97,11 @@ class DiscBuilder {
     return best;
   }
 
-  bool IsUpToDate(const Manifest::Entry& entry) const {
+  /// A disc that was copied here may have been built from another data folder.
+  bool IsUpToDate(const String& source, const Manifest::Entry& entry) const {
     const auto unchanged = [](const auto& input) { return Stamp(input.first) == input.second; };
     const auto exists = [&](const String& path) { return !!platform::StatusOf(OnDisc(path)); };
-    return !entry.inputs.empty() && std::ranges::all_of(entry.inputs, unchanged) &&
+    return entry.inputs.contains(InData(source)) && std::ranges::all_of(entry.inputs, unchanged) &&
            std::ranges::all_of(entry.outputs, exists);
   }
 

@@ -31,11 +31,11 @@ class DiscBuilderTest : public EngineTest {
     EXPECT_EQ(Converted(), 3);
   }
 
-  void Put(const String& path, std::string_view text) { mWork.Write("data/" + path, text); }
+  void Put(const String& path, std::string_view text) { mWork.Write(mData + "/" + path, text); }
   String OnDisc(const String& path) { return mWork.Read("disc/" + path); }
   mkdisc::BuildReport Build() {
     return BuildDisc(
-        {mWork.PathOf("data"), mWork.PathOf("disc"), mWork.PathOf("code"), mWork.PathOf("program"),
+        {mWork.PathOf(mData), mWork.PathOf("disc"), mWork.PathOf("code"), mWork.PathOf("program"),
          3},
         mkdisc::Toolset{.converters = {{".shout", &Shout, "shout"}, {".chart", &WriteChart}}});
   }
@@ -46,6 +46,7 @@ class DiscBuilderTest : public EngineTest {
   }
 
   TempFolder mWork;
+  String mData = "data";
 };
 
 TEST_F(DiscBuilderTest, CopiesScriptsCompilesScenesAndRunsConverters) {
@@ -86,6 +87,14 @@ TEST_F(DiscBuilderTest, ConvertsAgainOnlyWhatAChangeReaches) {
   EXPECT_EQ(OnDisc("ui/a.vesk").back(), 20);
   ASSERT_TRUE(platform::Remove(mWork.PathOf("disc/ui/b.dta")));
   EXPECT_EQ(Converted(), 1);
+}
+
+TEST_F(DiscBuilderTest, ADiscThatWasCopiedFollowsItsNewSources) {
+  mData = "copy";
+  Put("layouts/a.layout", "(class ObjectDir (byte size))");
+  Put("config/a.dta", "(a 2)");
+  EXPECT_EQ(Converted(), 1);
+  EXPECT_EQ(OnDisc("config/a.dta"), "(a 2)");
 }
 
 TEST_F(DiscBuilderTest, ListsTheChecksumsOfCharts) {
