@@ -148,6 +148,14 @@ TEST_F(Lessons, TheDrumLessonIsPlayedToItsEnd) {
   Finish();
 }
 
+TEST_F(Lessons, ADrummerWithoutAPedalCanDoWithoutTheKick) {
+  Open(kTrackDrum, "main_drum_lesson");
+  Script("{modifier_mgr activate_modifier mod_autokick}");
+  SkipTo("drum_pads");
+  for (const JoypadButton drum : {kPadGreen, kPadRed, kPadYellow, kPadBlue}) Tap(Leader(), drum);
+  ExpectNext("drum_notes");
+}
+
 TEST_F(Lessons, TheSingingLessonIsSungToItsEnd) {
   Open(kTrackVocals, "main_vocals_lesson");
   EXPECT_EQ(TheSynth->SfxFader()->GetVal(), kSilentDb);
