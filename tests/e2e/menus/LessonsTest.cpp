@@ -233,6 +233,14 @@ TEST_F(Lessons, TheDrillsCountOnlyWhatTheyAskFor) {
   EXPECT_FALSE(Shows("check_blue.mesh"));
 }
 
+TEST_F(Lessons, ItsSoundsAreAsLoudAsTheOptionsSay) {
+  Open(kTrackGuitar, "main_guitar_lesson");
+  Script("{profile_mgr set_fx_volume 0}");
+  for (const char* tone : {"s10101", "s20601", "tutorial_amb.cue"}) {
+    EXPECT_EQ(TheSynth->Find<Sfx>(tone)->Faders().GetVal(), kSilentDb) << tone;
+  }
+}
+
 TEST_F(Lessons, APauseStopsTheClockAndTheDrumsButNotAFlash) {
   Open(kTrackDrum, "main_drum_lesson");
   Script("{new Object ear (hits 0) (drum_hit {++ [hits]})} {new Object gone}");
