@@ -271,6 +271,33 @@ TEST_F(Training, TheCreditsRollByThemselvesAndAreLeftAtAnyTime) {
   EXPECT_EQ(Screen(), "main_screen");
 }
 
+TEST_F(Training, CreditsAndPreviewsAreAsLoudAsTheMenusMusic) {
+  Start();
+  Arrive(kTrackGuitar);
+  const auto isHeard = [&] {
+    bool heard = false;
+    const auto hear = [&](const platform::StereoBlock& block) {
+      heard |= std::ranges::any_of(block.left, [](float sample) { return sample != 0; });
+    };
+    RunSeconds(3);
+    TheWiiSynth->GetMixer().SetPump({.listener = hear});
+    RunSeconds(1);
+    TheWiiSynth->GetMixer().SetPump({});
+    return heard;
+  };
+  const auto expectBothLevels = [&] {
+    for (const int volume : {0, 11}) {
+      Script(MakeString("{profile_mgr set_background_volume %d}", volume));
+      EXPECT_EQ(isHeard(), volume > 0) << Screen();
+    }
+  };
+  Choose({"main_extras", "main_credits"});
+  expectBothLevels();
+  BackToTitle();
+  GoToSongList();
+  expectBothLevels();
+}
+
 TEST_F(Training, SpokenLinesTakeTurnsAndWaitOutAPause) {
   Start();
   const DataArrayPtr config = Script(R"(((streaming_vo (volume -3) (dir "sfx/streams")

@@ -98,12 +98,14 @@ void MetaPanel::FinishLoad() {
   UIPanel::FinishLoad();
   mBank.Finish();
   if (!mMusic) return;
-  if (Fader* level = TheSynth->Find<Fader>(kMusicFader)) {
+  if (Fader* level = MusicLevel()) {
     mMusic->AddFader(level);
   } else {
     Warn("No sound bank has %s", kMusicFader);
   }
 }
+
+Fader* MetaPanel::MusicLevel() { return TheSynth->Find<Fader>(kMusicFader); }
 
 void MetaPanel::Unload() {
   UIPanel::Unload();

@@ -7,6 +7,7 @@
 #include "engine/ui/UIPanel.h"
 
 class CharDataProvider;
+class Fader;
 class MetaMusic;
 class ModifierMgr;
 class Shop;
@@ -40,6 +41,8 @@ class MetaPanel : public UIPanel {
   void Poll() override;
   void Draw() override {}
 
+  /// Follows the options. All music of the menus is to have it among its faders.
+  static Fader* MusicLevel();
   /// Null while the panel is not loaded.
   MetaMusic* GetMetaMusic() const { return mMusic.get(); }
   /// A track of a list of `count` nodes, the first of which is its key. Given enough tracks, it is

@@ -13,6 +13,7 @@
 #include "engine/ui/UIScreen.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/songs/SongMgr.h"
+#include "game/menus/shell/MetaPanel.h"
 
 SongPreview* TheSongPreview = nullptr;
 
@@ -159,6 +160,7 @@ void SongPreview::PreparePreview() {
   SetUpChannels(*audio);
   mStream->SetVolume(-mAttenuationDb);
   mStream->Faders().Add(&mMasterFader);
+  mStream->Faders().Add(MetaPanel::MusicLevel());
 }
 
 void SongPreview::SetUpChannels(const DataArray& audio) {

@@ -11,6 +11,7 @@
 #include "engine/system/Locale.h"
 #include "engine/system/data/DataLoader.h"
 #include "engine/ui/list/UIList.h"
+#include "game/menus/shell/MetaPanel.h"
 
 namespace {
 
@@ -106,6 +107,7 @@ void CreditsPanel::OpenMusic() {
   mMusic->SetPan(0, -1);
   mMusic->SetPan(1, 1);
   mMusic->Faders().AddLocal(kFader);
+  mMusic->Faders().Add(MetaPanel::MusicLevel());
 }
 
 int CreditsPanel::NumData() const { return mCredits ? mCredits->Size() : 0; }
