@@ -1,5 +1,9 @@
 #include "e2e/menus/MenuTest.h"
+#include "game/band/characters/PrefabChar.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/Profile.h"
 #include "game/band/songs/SongMgr.h"
+#include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
 
@@ -67,6 +71,24 @@ TEST_F(Jukebox, TheListenerSitsInOnAPartThatTheSongHas) {
   EXPECT_EQ(TheDuviUserMgr->GetDuviUser(0)->GetTrackType(), kTrackDrum);
   RunSeconds(10);
   EXPECT_TRUE(Listener().IsAutoplay());
+}
+
+TEST_F(Jukebox, TheMembersOfABandOfOnesOwnPlayTheirParts) {
+  Start();
+  Arrive(kTrackGuitar).SetIdle(true);
+  auto band = std::make_unique<TourDuviLocal>("Trio");
+  for (const char* name : {"Ada", "Bea", "Cleo"}) {
+    const auto member = std::make_shared<TourCharLocal>(PrefabChar::Get(0)->GetCharData());
+    member->SetCharName(name);
+    Owner().AddNewChar(member);
+    band->AddMember({member->Guid(), name});
+  }
+  Owner().AddNewDuvi(std::move(band));
+
+  Choose({"main_extras", "main_jukebox"});
+  Press(Leader(), {kPadDown, kPadGreen, kPadGreen});
+  ASSERT_EQ(Screen(), "jukebox_screen");
+  RunSeconds(20);  // Notes for an instrument that a member does not hold would bring warnings.
 }
 
 INSTANTIATE_TEST_SUITE_P(Jukebox, EachListener,
