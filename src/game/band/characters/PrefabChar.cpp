@@ -99,7 +99,7 @@ PrefabChar* PrefabChar::Available(int slot, Wanted wanted, bool keep) {
 }
 
 PrefabChar* PrefabChar::GetRandomSelectablePrefab() {
-  const std::vector<DuviUser*> users = TheDuviUserMgr->GetLocalDuviUsers();
+  const std::vector<DuviUser*> users = TheDuviUserMgr->GetDuviUsers();
   return Choose(Candidates({.users = users, .selectableOnly = true}), RandomInt());
 }
 

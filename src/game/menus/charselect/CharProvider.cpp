@@ -161,8 +161,9 @@ void CharProvider::AddProfileChars(const Profile& profile, Symbol membersHeading
   AddToCharList(Localize(charsHeading), std::move(others));
 }
 
+// Players on other machines have them too, and two of one kind on a stage would look like a fault.
 void CharProvider::AddPrefabs() {
-  const DuviUserMgr::Users users = TheDuviUserMgr->GetLocalDuviUsers();
+  const DuviUserMgr::Users users = TheDuviUserMgr->GetDuviUsers();
   if (!mRandomPrefab || !ProfileMgr::IsCharAvailable(mRandomPrefab, users)) {
     mRandomPrefab = PrefabChar::GetRandomSelectablePrefab();
   }
