@@ -63,7 +63,7 @@ TEST_F(Bands, TheChosenBandWinsFansAndIsThereAfterARestart) {
   const String name = Text("band.lbl");
   Press(Leader(), {kPadRed, kPadRed, kPadRed});
   Choose({"main_play"});
-  EXPECT_EQ(Text("rule.lbl"), "Playing as " + name);
+  EXPECT_EQ(Text("rule.lbl"), "Playing as " + name + ": 0 fans");
   Press(Leader(), {kPadGreen, kPadGreen, kPadGreen});
   AcceptSetup();
   PlayUntil("results_screen");

@@ -3,11 +3,15 @@
 
 #include <poll.h>
 
+#include "backend/BackEndServer.h"
+#include "backend/services/ScoresService.h"
 #include "e2e/menus/MenuTest.h"
 #include "engine/synth/SynthWii.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameConfig.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/play/player/Player.h"
@@ -859,6 +863,87 @@ TEST_F(OnlinePlay, AMachineThatStoodStillGoesOnWhereTheOthersAre) {
   platform::Clock::Step(5 * platform::Clock::kNanosPerSecond / 2);
   Step(2 * App::kFramesPerSecond);
   EXPECT_NEAR(songMs(), beforeMs + 2500 + 2017, 50);
+}
+
+/// Bob has a band of his own.
+class OnlineBand : public OnlinePlay {
+ protected:
+  static void Found(const char* name) {
+    Profile& owner = Owner();
+    owner.AddNewDuvi(std::make_unique<TourDuviLocal>(name, "neonvale"));
+    TheTour->ChooseDuvi(owner.GetDuvi(owner.NumBands() - 1));
+  }
+
+  void ExpectBand(const std::vector<Who>& machines, std::string_view name) {
+    for (const Who who : machines)
+      EXPECT_EQ(Run(who, "{if_else {tour get_duvi} {{tour get_duvi} duvi_name} ''}"), name)
+          << kNames[who];
+  }
+
+  static constexpr char kFans[] = "{{tour get_duvi} fans}";
+};
+
+TEST_F(OnlineBand, TheHostsBandPlaysAndWinsFansThatAllSee) {
+  Gather({kTrackBass, kTrackGuitar, kTrackDrum});
+  On(kBob, [] { Found("The Testers"); });
+  On(kAnn, [] { Found("Left At Home"); });
+  Meet();
+  Step(App::kFramesPerSecond);
+  Shoot(kAnn, "band_lobby");
+  Shoot(kBob, "band_lobby_host");
+  ExpectBand(Alive(), "The Testers");
+  EXPECT_EQ(Text("rule.lbl"), "Playing as The Testers: 0 fans");
+  ChooseSong();
+  GetReady();
+  ExpectTheSameResults();
+  Step(2 * App::kFramesPerSecond);
+  Shoot(kAnn, "band_results");
+  EXPECT_THAT(RunOnAll(kFans), Each(testing::Not("0")));
+  EXPECT_THAT(RunOnAll(kFans), Each(Run(kBob, kFans)));
+  EXPECT_EQ(Text("band.lbl"), "The Testers: " + Run(kBob, kFans) + " fans");
+  EXPECT_EQ(Tour::ChosenDuvi()->Fans(), 0);
+  const auto& scores = *(*mBackEnd)->FindService<Dideze::ScoresService>();
+  EXPECT_EQ(scores.Fans().Entries().size(), 1u);
+  EXPECT_EQ(scores.Bands("papersatellites").Entries().size(), 1u);
+
+  Run(kAnn, "{band go_home}");
+  AwaitScreen("main_screen", {kAnn});
+  ExpectBand({kAnn}, "");
+}
+
+TEST_F(OnlineBand, AHostWhoLeavesTakesTheBandAwayAfterTheSet) {
+  Gather({kTrackBass, kTrackGuitar, kTrackDrum});
+  for (const Who who : Alive()) On(who, [who] { Found(kNames[who]); });
+  Meet();
+  StartSong();
+  ExpectBand(Alive(), "Bob");
+  Kill(kBob);
+  ExpectTheSameResults();
+  ExpectBand(Alive(), "Bob");
+  const Who leader = Leading();
+  Press(leader, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  ExpectBand(Alive(), kNames[leader]);
+
+  Press(leader, {kPadRed});
+  AwaitScreen("matchmaking_screen", Alive());
+  ExpectBand(Alive(), kNames[leader]);
+  Run(leader, "{band go_home}");
+  const Who last = leader == kAnn ? kCat : kAnn;
+  Await("{session is_local}", {last});
+  Step(App::kFramesPerSecond);
+  AwaitScreen("matchmaking_screen", {last});
+  ExpectBand({last}, kNames[last]);
+}
+
+TEST_F(OnlineBand, AHostWithoutOneLeavesTheOthersWithoutOne) {
+  Gather({kTrackBass, kTrackGuitar});
+  On(kAnn, [] { Found("Left At Home"); });
+  Meet();
+  ExpectBand(Alive(), "");
+  EXPECT_EQ(Text("rule.lbl"), "Up to two guitars, drums and a singer");
+  StartSong();
+  ExpectTheSameResults();
 }
 
 enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };

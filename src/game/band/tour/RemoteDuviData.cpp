@@ -43,6 +43,11 @@ void RemoteDuviData::Assign(Facts facts, int score, int scoreWithDownloads,
   mTopSongs = std::move(topSongs);
 }
 
+void RemoteDuviData::CensorUnchecked(const TourSavable& original) {
+  if (original.IsNameUnchecked()) CensorString(mFacts.name);
+  if (original.IsMottoUnchecked()) CensorString(mFacts.motto);
+}
+
 void RemoteDuviData::Save(BinStream& out) {
   const Facts& f = mFacts;
   out << kVersion << f.name << f.guid << f.roster << f.fans << mScore << mScoreWithDownloads;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/band/profile/ProfileSaveState.h"
+#include "game/band/profile/TourSavable.h"
 #include "game/band/tour/DuviData.h"
 
 /// A copy of a band that is owned elsewhere: one in which a profile's character plays, or one from
@@ -26,6 +26,8 @@ class RemoteDuviData : public DuviData {
   void Load(const DuviData* band);
   /// Becomes the band that the online service describes.
   void Assign(Facts facts, int score, int scoreWithDownloads, std::vector<SongStatus> topSongs);
+  /// Makes the texts that the online service has yet to approve in the `original` unreadable.
+  void CensorUnchecked(const TourSavable& original);
   void Save(BinStream& out) override;
   void Load(BinStream& in) override;
 

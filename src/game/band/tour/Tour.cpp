@@ -4,6 +4,8 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
+#include "engine/os/BinStream.h"
+#include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/tour/BattleMessages.h"
@@ -13,6 +15,7 @@
 
 namespace {
 
+constexpr char kSyncTag[] = "tour";
 constexpr char kBandSyncTag[] = "tour_duvi";
 constexpr int64_t kBattlesLifetimeMs = 24 * 60 * 60 * 1000;
 
@@ -29,7 +32,7 @@ std::vector<TourDuviLocal*> OwnBands() {
 Tour* TheTour = nullptr;
 
 Tour::Tour(const DataArray* config, const SongMgr& songs)
-    : mWorld(config->FindArray("world", false)), mChallenge(songs) {
+    : Synchronizable(kSyncTag), mWorld(config->FindArray("world", false)), mChallenge(songs) {
   TheTour = this;
   SetName("tour", ObjectDir::sMainDir);
 }
@@ -58,7 +61,28 @@ DataNode Tour::Handle(DataArray* msg, bool warn) {
 
 void Tour::SetDuvi(TourDuvi* band) {
   if (band == mBand) return;
+void Tour::SyncSave(BinStream& out, uint32_t) const { out << (mBand ? mBand->Guid() : VtGuid()); }
+
+void Tour::SyncLoad(BinStream& in, uint32_t) {
+  const auto band = in.Get<VtGuid>();
+  if (!in.Fail()) mLeadersBand = band;
+}
+
+bool Tour::HasSyncPermission() const { return TheSessionMgr->IsLeaderLocal(); }
+
+void Tour::OnSynchronized(uint32_t) {
+  if (HasSyncPermission()) return;
+  if (mLeadersBand.IsNull()) {
+    SetDuvi(nullptr);
+  } else if (!mBand || mBand->Guid() != mLeadersBand) {
+    SetRemoteDuvi(nullptr);
+  }
+  TheUI->Handle(Message("game_changed"), false);
+}
+
   mLastBand = GetLastDuviSet();
+  // Always, since a band may also have gone with the profile that owned it.
+  if (HasSyncPermission()) SetSyncDirty(kSyncAll);
   if (mBand) mBand->Unpublish();
   mBand = band;
   if (band != mRemoteBand.get()) mRemoteBand.reset();
@@ -68,6 +92,7 @@ void Tour::SetDuvi(TourDuvi* band) {
   band->Publish(kBandSyncTag);
   SetDirtyBattles(true);
   if (auto* profile = ObjectDir::sMainDir->Find<Vtn::Object>("tour_profile_panel", false)) {
+  band->MarkForSync();
     profile->Handle(Message("set_duvi_data", band), true);
   }
   if (auto* news = ObjectDir::sMainDir->Find<Vtn::Object>("dazi_news_feed_panel", false)) {

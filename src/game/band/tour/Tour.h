@@ -6,6 +6,7 @@
 #include "engine/system/Timer.h"
 #include "engine/system/VtGuid.h"
 #include "game/band/tour/TourWorld.h"
+#include "game/net/sync/Synchronizable.h"
 
 class RemoteDuviData;
 class TourDuvi;
@@ -21,9 +22,10 @@ class TourBattleSource {
                                   std::list<Symbol>& names) = 0;
 };
 
-/// The band that is out playing, if any, and the events that are open to it. The front end's root
-/// panel owns it, and scripts know it as "tour".
-class Tour : public virtual Vtn::Object {
+/// The band that is out playing, if any, and the events that are open to it. In a session that is
+/// the leader's band, and every other machine plays with its mirror. The front end's root panel
+/// owns the tour, and scripts know it as "tour".
+class Tour : public Synchronizable, public virtual Vtn::Object {
  public:
   /// The numbers of GetMode.
   enum Mode : int {
@@ -40,6 +42,12 @@ class Tour : public virtual Vtn::Object {
   ~Tour() override;
 
   DataNode Handle(DataArray* msg, bool warn) override;
+
+  /// Only which band is out. What is known of it comes from the band itself.
+  void SyncSave(BinStream& out, uint32_t mask) const override;
+  void SyncLoad(BinStream& in, uint32_t mask) override;
+  bool HasSyncPermission() const override;
+  void OnSynchronized(uint32_t mask) override;
 
   TourWorld& GetWorld() { return mWorld; }
   TourChallenge& GetChallenge() { return mChallenge; }
@@ -94,6 +102,7 @@ class Tour : public virtual Vtn::Object {
   ObjPtr<TourDuvi> mBand{this};
   VtGuid mLastBand;
 
+  VtGuid mLeadersBand;  ///< As last heard from the leader's machine; null for none.
   bool mBattlesStale = true;
   int64_t mBattlesFetchedMs = 0;
   std::map<int, BattleNames> mPlayerBattles;  ///< By user number.

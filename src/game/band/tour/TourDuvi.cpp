@@ -45,6 +45,7 @@ bool TourDuvi::SyncProperty(DataNode& value, DataArray* path, int index, PropOp 
 void TourDuvi::SyncSave(BinStream& out, uint32_t mask) const {
   RemoteDuviData band;
   band.Load(this);
+  if (const auto* own = dynamic_cast<const TourSavable*>(this)) band.CensorUnchecked(*own);
   band.Save(out);
   out << mFinalized << (mEvent ? mEvent->EventName() : Symbol());
   QuickplayPerformer::SyncSave(out, mask);

@@ -23,6 +23,8 @@ class TourDuvi : public DuviData, public QuickplayPerformer {
   bool SyncProperty(DataNode& value, DataArray* path, int index, PropOp op) override;
   void SyncSave(BinStream& out, uint32_t mask) const override;
   void SyncLoad(BinStream& in, uint32_t mask) override;
+  /// Has the other machines told, if this is the tour's band and this machine speaks for it.
+  void MarkForSync();
 
   virtual int HighScore(Symbol song) const = 0;
   /// Whether it has the fans that "tour" "items" asks for the item.
@@ -78,8 +80,6 @@ class TourDuvi : public DuviData, public QuickplayPerformer {
 
   /// What another machine has sent of the band itself.
   virtual void TakeMirroredBand(const RemoteDuviData& band) = 0;
-  /// Has the other machines told, if this is the tour's band and this machine speaks for it.
-  void MarkForSync();
 
   std::array<VtGuid, kTrackNone> mStandIns;  ///< By TrackType.
 

@@ -12,6 +12,7 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/session/Matchmaker.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameMode.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/lobby/MatchmakingScreen.h"
@@ -177,7 +178,7 @@ DataNode MatchmakingScreen::OnRemotePlayerLeft(int player) {
     TheDuviUI->TriggerDisbandIfNecessary(false, false);
   } else {
     UpdateH2hSlotNames(kControllerNone);
-    if (TheTour->GetMode() == Tour::kNoBand) {
+    if (!ModeHas("is_tour") || TheTour->GetMode() == Tour::kNoBand) {
       TheDuviUI->TriggerEvent("disband", Message("init", kDisbandLobbyClosed));
     } else {
       TheDuviUI->TriggerDisbandIfNecessary(true, false);

@@ -244,7 +244,7 @@ void DuviUI::CheckDevicesAfterDismissal() {
 }
 
 void DuviUI::TriggerDisbandIfNecessary(bool leaderLeft, bool signedOut) {
-  if (TourMode() != Tour::kRemoteBandOnline) return;
+  if (!ModeHas("is_tour") || TourMode() != Tour::kRemoteBandOnline) return;
   if (TheProfileMgr->FindRemoteDuviOwner(TheTour->GetDuvi()->Guid())) return;
   if (signedOut) {
     TriggerEvent("sign_out", Message("init", kPlayerGone));

@@ -183,6 +183,7 @@ void EntityUploader::UpdateFlags(const Operation& operation) {
   savable->SetUnchecked(operation.code != kAccepted, kind == Kind::kDuviMotto
                                                          ? TourSavable::kDirtyMotto
                                                          : TourSavable::kDirtyName);
+  if (auto* band = dynamic_cast<TourDuvi*>(operation.subject.Get())) band->MarkForSync();
 }
 
 OrbhallOpCompleteMsg EntityUploader::Outcome() const {

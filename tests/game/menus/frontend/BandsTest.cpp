@@ -1,6 +1,7 @@
 #include "engine/beatmatch/matcher/TrackWatcherParent.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/session/SessionMgr.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuviRemote.h"
@@ -116,6 +117,30 @@ TEST_F(Bands, AMirrorTakesTheBandAndItsSetAndLeavesACopyWithAMember) {
   EXPECT_EQ(TheTour->GetMode(), Tour::kRemoteBandSought);
   EXPECT_EQ(Script("{meta_performer song}").Sym(), "slowneon");
   EXPECT_NE(mOwner.GetRemoteDuvi(theirs.Guid()), nullptr);
+}
+
+TEST_F(Bands, AnotherMachineHearsOfTheBandOnlyWhatHasBeenApprovedAndSurvivesADamagedRecord) {
+  TourDuviLocal theirs("The Rudes");
+  theirs.SetMotto("Ha");
+  TheTour->SetDuvi(&theirs);
+  const NetBlob which = SaveSyncRecord(*TheTour, Synchronizable::kSyncAll);
+  const NetBlob unchecked = SaveSyncRecord(theirs, Synchronizable::kSyncAll);
+  theirs.SetUnchecked(false, TourSavable::kDirtyName | TourSavable::kDirtyMotto);
+  const NetBlob approved = SaveSyncRecord(theirs, Synchronizable::kSyncAll);
+  TheTour->SetDuvi(nullptr);
+
+  TheSessionMgr->ClearLeaderNum();
+  ASSERT_TRUE(LoadSyncRecord(*TheTour, which, Synchronizable::kSyncAll));
+  TheTour->OnSynchronized(Synchronizable::kSyncAll);
+  TourDuvi& mirror = *TheTour->GetDuvi();
+  ASSERT_TRUE(LoadSyncRecord(mirror, unchecked, Synchronizable::kSyncAll));
+  EXPECT_EQ(mirror.DuviName() + "|" + mirror.GetMotto(), "XXX XXXXX|XX");
+  ASSERT_TRUE(LoadSyncRecord(mirror, approved, Synchronizable::kSyncAll));
+  for (size_t size = 0; size < approved.size(); ++size) {
+    const NetBlob cut(approved.begin(), approved.begin() + size);
+    EXPECT_FALSE(LoadSyncRecord(mirror, cut, Synchronizable::kSyncAll)) << size;
+  }
+  EXPECT_EQ(mirror.DuviName() + "|" + mirror.GetMotto(), "The Rudes|Ha");
 }
 
 TEST_F(Bands, TheChooserListsCopiesOnlyInANetworkGameAndRowsWithoutABandAnswerNothing) {
