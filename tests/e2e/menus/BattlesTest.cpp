@@ -52,7 +52,7 @@ class Battles : public MenuTest {
   void GoToList() {
     FoundBand();
     StartBackEnd();
-    Choose({"main_online", "main_battles"});
+    Choose({"main_online", "main_battles", "battle_here"});
     Press(Leader(), {kPadGreen});
     BeAnybody();
     ASSERT_EQ(Screen(), "battle_list_screen");
@@ -156,7 +156,7 @@ TEST_F(Battles, ItsRulesHoldThroughTheSet) {
 }
 
 TEST_F(Battles, WhoeverCannotPlayIsToldWhy) {
-  Choose({"main_online", "main_battles"});
+  Choose({"main_online", "main_battles", "battle_here"});
   EXPECT_EQ(TakeNotice(), "dazi_no_band");
   FoundBand();
   Press(Leader(), {kPadGreen});
@@ -255,7 +255,7 @@ class BattlesOfTheProgram : public Battles {
     FoundBand();
     Script("{platform_mgr connect}");
     ASSERT_TRUE(Await([] { return TheNet->IsServerConnected(); }));
-    Choose({"main_online", "main_battles"});
+    Choose({"main_online", "main_battles", "battle_here"});
     Press(Leader(), {kPadGreen});
     BeAnybody();
     ASSERT_TRUE(Await(HasList));

@@ -4,9 +4,12 @@
 #include <poll.h>
 
 #include "backend/BackEndServer.h"
+#include "backend/services/BattlesService.h"
 #include "backend/services/ScoresService.h"
+#include "backend/settings/BattleSettings.h"
 #include "e2e/menus/MenuTest.h"
 #include "engine/synth/SynthWii.h"
+#include "engine/system/data/DataFile.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameConfig.h"
@@ -944,6 +947,55 @@ TEST_F(OnlineBand, AHostWithoutOneLeavesTheOthersWithoutOne) {
   EXPECT_EQ(Text("rule.lbl"), "Up to two guitars, drums and a singer");
   StartSong();
   ExpectTheSameResults();
+}
+
+TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
+  Gather({kTrackBass, kTrackGuitar, kTrackDrum});
+  OpenBattles(*mBackEnd->operator->(), *DataReadFile("config/battles.dta"));
+  On(kBob, [] { Found("The Testers"); });
+  Meet({"main_online", "main_battles", "battle_host"},
+       {"main_online", "main_battles", "battle_join"});
+  Press(kBob, {kPadGreen});
+  AwaitScreen("battle_list_screen", Alive());
+  Await("{== {battle_list_panel get status} ''}", Alive());
+  Press(kBob, {kPadDown});
+  Shoot(kAnn, "battle_list");
+  EXPECT_EQ(Text("title.lbl"), "Unbroken");
+  Press(kBob, {kPadUp, kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+  Await("{dazi_panel can_cancel}", Alive());
+  Press(kAnn, {kPadGreen});
+  Step(App::kFramesPerSecond);
+  Shoot(kAnn, "battle");
+
+  Press(kBob, {kPadGreen});
+  AwaitScreen("setup_screen", Alive());
+  GetReady();
+  ExpectTheSameResults();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("battle_outcome_screen", Alive());
+  Shoot(kAnn, "battle_outcome");
+  EXPECT_THAT(RunOnAll("{{tour get_duvi} event_result}"),
+              Each(Run(kAnn, "{results_panel get score}")));
+  const Dideze::Battle& battle = *(*mBackEnd)->FindService<Dideze::BattlesService>()->Find(1);
+  EXPECT_EQ(battle.NumRanked(), 6u) << "Five house bands and this one, once";
+  Press(kBob, {kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+  Await("{dazi_panel can_cancel}", Alive());
+  Shoot(kAnn, "battle_rank");
+
+  // Without the host, its band has no more battles.
+  Kill(kBob);
+  Await("{== {session num_players} 2}", Alive());
+  const Who leader = Leading();
+  Press(leader, {kPadGreen});
+  Shoot(leader, "battle_refused");
+  Press(leader, {kPadGreen, kPadRed});
+  AwaitScreen("battle_list_screen", Alive());
+  Step(App::kFramesPerSecond);
+  Shoot(kAnn, "battle_no_band");
+  Press(leader, {kPadRed});
+  AwaitScreen("matchmaking_screen", Alive());
 }
 
 enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };

@@ -51,6 +51,8 @@ DataNode Tour::Handle(DataArray* msg, bool warn) {
       {"chosen_duvi", [](Tour&) { return ChosenDuvi(); }},
       {"choose_duvi", &Tour::ChooseDuvi},
       {"set_dirty_battles", &Tour::SetDirtyBattles},
+      {"forget_shared_battles", &Tour::ForgetSharedBattles},
+      {"has_everybodys_battles", &Tour::HasEverybodysBattles},
       {"num_challenges", [](Tour& self) { return self.mChallenge.NumEvents(); }},
       {"get_challenge", [](Tour& self, int index) { return self.mChallenge.EventAt(index); }},
       {"num_world_events", [](Tour& self) { return self.mWorld.NumEvents(); }},
@@ -59,8 +61,6 @@ DataNode Tour::Handle(DataArray* msg, bool warn) {
   return kMessages.Dispatch<Vtn::Object>(*this, msg, warn);
 }
 
-void Tour::SetDuvi(TourDuvi* band) {
-  if (band == mBand) return;
 void Tour::SyncSave(BinStream& out, uint32_t) const { out << (mBand ? mBand->Guid() : VtGuid()); }
 
 void Tour::SyncLoad(BinStream& in, uint32_t) {
@@ -80,9 +80,11 @@ void Tour::OnSynchronized(uint32_t) {
   TheUI->Handle(Message("game_changed"), false);
 }
 
-  mLastBand = GetLastDuviSet();
+void Tour::SetDuvi(TourDuvi* band) {
   // Always, since a band may also have gone with the profile that owned it.
   if (HasSyncPermission()) SetSyncDirty(kSyncAll);
+  if (band == mBand) return;
+  mLastBand = GetLastDuviSet();
   if (mBand) mBand->Unpublish();
   mBand = band;
   if (band != mRemoteBand.get()) mRemoteBand.reset();
@@ -90,9 +92,9 @@ void Tour::OnSynchronized(uint32_t) {
 
   band->Clear();
   band->Publish(kBandSyncTag);
+  band->MarkForSync();
   SetDirtyBattles(true);
   if (auto* profile = ObjectDir::sMainDir->Find<Vtn::Object>("tour_profile_panel", false)) {
-  band->MarkForSync();
     profile->Handle(Message("set_duvi_data", band), true);
   }
   if (auto* news = ObjectDir::sMainDir->Find<Vtn::Object>("dazi_news_feed_panel", false)) {
@@ -157,6 +159,12 @@ void Tour::SetSharedBattles(int player, const std::list<Symbol>& challenge,
                             const std::list<Symbol>& world) {
   mPlayerBattles[player] = {challenge, world};
   if (TheSessionMgr->IsLeaderLocal()) SendSharedBattles();
+}
+
+bool Tour::HasEverybodysBattles() const {
+  return std::ranges::all_of(
+      TheDuviUserMgr->GetParticipatingDuviUsers(),
+      [this](const DuviUser* user) { return mPlayerBattles.contains(user->UserNum()); });
 }
 
 std::list<Symbol> Tour::UnsharedBattles(std::list<Symbol> BattleNames::*kind) const {

@@ -83,6 +83,8 @@ class Tour : public Synchronizable, public virtual Vtn::Object {
   void SetSharedBattles(int player, const std::list<Symbol>& challenge,
                         const std::list<Symbol>& world);
   void ClearUserSharedBattles(int player) { mPlayerBattles.erase(player); }
+  void ForgetSharedBattles() { mPlayerBattles.clear(); }
+  bool HasEverybodysBattles() const;
   void SendSharedBattles();
   /// Takes the leader's lists of those to disable.
   void SyncSharedBattles(const std::list<Symbol>& challenge, const std::list<Symbol>& world);
@@ -100,9 +102,9 @@ class Tour : public Synchronizable, public virtual Vtn::Object {
 
   std::unique_ptr<TourDuviRemote> mRemoteBand;
   ObjPtr<TourDuvi> mBand{this};
+  VtGuid mLeadersBand;  ///< As last heard from the leader's machine; null for none.
   VtGuid mLastBand;
 
-  VtGuid mLeadersBand;  ///< As last heard from the leader's machine; null for none.
   bool mBattlesStale = true;
   int64_t mBattlesFetchedMs = 0;
   std::map<int, BattleNames> mPlayerBattles;  ///< By user number.

@@ -18,6 +18,21 @@ TourEvent* FindTourEvent(Symbol name) {
   return event ? event : TheTour->GetWorld().FindEvent(name);
 }
 
+void SaveRules(BinStream& out, const TourEvent::Rules& rules) {
+  out << rules.noOverdrive << rules.noCrowdMeter << rules.noBackFromBrink;
+  out << static_cast<int32_t>(rules.winMetric) << static_cast<int32_t>(rules.minDifficulty);
+  out << rules.requiredPart;
+}
+
+TourEvent::Rules LoadRules(BinStream& in) {
+  TourEvent::Rules rules;
+  in >> rules.noOverdrive >> rules.noCrowdMeter >> rules.noBackFromBrink;
+  rules.winMetric = in.GetEnum(kWinMetricStars);
+  rules.minDifficulty = in.GetEnum(kNumDifficulties);
+  in >> rules.requiredPart;
+  return rules;
+}
+
 }  // namespace
 
 DataNode TourDuvi::Handle(DataArray* msg, bool warn) {
@@ -48,6 +63,7 @@ void TourDuvi::SyncSave(BinStream& out, uint32_t mask) const {
   if (const auto* own = dynamic_cast<const TourSavable*>(this)) band.CensorUnchecked(*own);
   band.Save(out);
   out << mFinalized << (mEvent ? mEvent->EventName() : Symbol());
+  SaveRules(out, Rules());
   QuickplayPerformer::SyncSave(out, mask);
 }
 
@@ -56,11 +72,13 @@ void TourDuvi::SyncLoad(BinStream& in, uint32_t mask) {
   band.Load(in);
   const bool finalized = in.Get<bool>();
   TourEvent* event = FindTourEvent(in.Get<Symbol>());
+  const TourEvent::Rules rules = LoadRules(in);
   QuickplayPerformer::SyncLoad(in, mask);
   if (in.Fail()) return;
   TakeMirroredBand(band);
   mFinalized = finalized;
   if (event != mEvent) BeginEvent(event);
+  if (event) event->EditRules() = rules;
 }
 
 void TourDuvi::MarkForSync() {

@@ -57,7 +57,8 @@ void TabInterfacePanel::ShowTab(int index) {
     tab.SetSelected(isCurrent && IsFocusInsideTab());
   }
   const DataArray* help = mTabs[index].definition->FindArray("helpbar", false);
-  if (help && HelpBarPanel::sInstance) HelpBarPanel::sInstance->SetConfig(help->Array(1));
+  if (help && HelpBarPanel::sInstance)
+    HelpBarPanel::sInstance->SetConfig(help->Evaluate(1).Array());
 }
 
 void TabInterfacePanel::RefreshTab(int index) {

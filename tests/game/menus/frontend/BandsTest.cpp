@@ -107,8 +107,12 @@ TEST_F(Bands, ASongPaysTheOwnCharacterOfEveryPlayer) {
 TEST_F(Bands, AMirrorTakesTheBandAndItsSetAndLeavesACopyWithAMember) {
   TourDuviLocal theirs("Theirs");
   theirs.AddMember(AddChar("Al"));
-  theirs.SelectSong(0, "slowneon");
+  OneBattle source;
+  TheTour->CreateBattles(source);
+  TourEvent& duel = *TheTour->GetChallenge().FindEvent("duel");
+  theirs.SetEvent(&duel);
   const NetBlob record = SaveSyncRecord(theirs, Synchronizable::kSyncAll);
+  duel.EditRules() = {};
 
   TheTour->SetRemoteDuvi(nullptr);
   EXPECT_EQ(TheTour->GetMode(), Tour::kUnknownRemoteBand);
@@ -116,6 +120,7 @@ TEST_F(Bands, AMirrorTakesTheBandAndItsSetAndLeavesACopyWithAMember) {
   TheTour->GetDuvi()->OnSynchronized(Synchronizable::kSyncAll);
   EXPECT_EQ(TheTour->GetMode(), Tour::kRemoteBandSought);
   EXPECT_EQ(Script("{meta_performer song}").Sym(), "slowneon");
+  EXPECT_TRUE(TheTour->GetDuvi()->GetNoOverdrive());
   EXPECT_NE(mOwner.GetRemoteDuvi(theirs.Guid()), nullptr);
 }
 

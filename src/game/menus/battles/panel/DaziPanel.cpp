@@ -16,6 +16,7 @@
 #include "game/band/songs/SongMgr.h"
 #include "game/band/tour/RemoteDuviData.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/menus/sync/ComponentMessages.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/online/gateway/OrbhallOpCompleteMsg.h"
 
@@ -35,6 +36,7 @@ DataNode DaziPanel::Handle(DataArray* msg, bool warn) {
   static const MessageTable<Self> kMessages{
       {UIComponentFocusChangeMsg::kType, &Self::OnFocusOrSelect},
       {UIComponentSelectMsg::kType, &Self::OnFocusOrSelect},
+      {NetComponentFocusMsg::kType, &Self::OnFocusOrSelect},
       {UIComponentScrollMsg::kType, &Self::OnScroll},
       {ButtonDownMsg::kType, &Self::OnButtonDown},
       {UITransitionCompleteMsg::kType,

@@ -186,6 +186,7 @@ bool DaziPanel::PrepareEvent() {
   if (!band || !band->CurEvent()) return false;
   mRules.Apply(band->CurEvent());
   UpdateRivalData(*band);
+  band->MarkForSync();
   return true;
 }
 
