@@ -7,6 +7,8 @@
 #include <cmath>
 
 #include "engine/math/Scalar.h"
+#include "engine/os/stream/MemStream.h"
+#include "engine/rnd/texture/RndBitmap.h"
 #include "mkdisc/audio/MoggWriter.h"
 #include "platform/movie/MovieVideo.h"
 
@@ -156,6 +158,27 @@ std::optional<std::vector<uint8_t>> EncodeMovie(const MovieRecipe& recipe) {
   std::vector<uint8_t> file;
   for (const Page& page : pages) file.insert(file.end(), page.bytes.begin(), page.bytes.end());
   return file;
+}
+
+std::vector<uint8_t> EncodeTextureVideo(const MovieRecipe& recipe) {
+  constexpr int32_t kMagic = 0x5349565F;
+  constexpr int32_t kVersion = 1;
+  constexpr int32_t kFourBitFormat = 8;
+
+  MemStream out;
+  out << kMagic << kVersion << recipe.width << recipe.height << recipe.numFrames << kFourBitFormat;
+  std::vector<Rgba> pixels(recipe.width * recipe.height);
+  RndBitmap picture;
+  picture.Create(recipe.width, recipe.height, 0, 32, RndBitmap::kRedFirst, nullptr,
+                 reinterpret_cast<uint8_t*>(pixels.data()));
+  for (int frame = 0; frame < recipe.numFrames; ++frame) {
+    recipe.paint(frame, pixels);
+    for (Rgba& pixel : pixels) pixel.a = kOpaqueAlpha;
+    RndBitmap compressed;
+    compressed.Create(picture, 4, RndBitmap::kTiledDxt1);
+    out.Write(compressed.Pixels(), compressed.PixelBytes());
+  }
+  return out.TakeBytes();
 }
 
 }  // namespace mkdisc

@@ -1,6 +1,7 @@
 #include "engine/os/stream/MemStream.h"
 #include "engine/rnd/movie/RndMovie.h"
 #include "engine/rnd/texture/RndTex.h"
+#include "mkdisc/movie/MovieWriter.h"
 #include "support/rnd/PictureTest.h"
 
 namespace {
@@ -64,6 +65,24 @@ TEST_P(RawVideoTest, OldRecordsLoopUnlessTheyStream) {
       R"((Movie "m" (with_layout (revision 5) (base Anim) (string) (ref) (bool stream %i))))",
       GetParam()));
   EXPECT_EQ(Get<RndMovie>("m").Loop(), !GetParam());
+}
+
+TEST_P(RawVideoTest, ShowsWhatTheDataCompilerPainted) {
+  const auto paint = [](int frame, std::span<Rgba> pixels) {
+    std::ranges::fill(pixels, frame ? Rgba{0, 0, 248} : Rgba{248, 0, 0});
+  };
+  const std::vector<uint8_t> bytes =
+      mkdisc::EncodeTextureVideo({.width = 16, .height = 16, .numFrames = 2, .paint = paint});
+  mDisc.Write("clip.xbvwii", String(bytes.begin(), bytes.end()));
+  LoadScene(MakeString(R"((Tex "t") (Movie "m" (movie_file "clip.xbv") (tex "t") (stream %i)))",
+                       GetParam()));
+  for (const Rgba color : {Rgba{248, 0, 0, 255}, Rgba{0, 0, 248, 255}}) {
+    RndBitmap shown;
+    Get<RndTex>("t").LockBitmap(shown, RndTex::kLockRead);
+    EXPECT_EQ(shown.PixelColor(15, 15), color);
+    Get<RndTex>("t").UnlockBitmap();
+    Get<RndMovie>("m").SetFrame(1, 1);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(WholeAndStreamed, RawVideoTest, testing::Bool());
