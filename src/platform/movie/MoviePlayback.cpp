@@ -9,13 +9,14 @@
 
 namespace platform {
 
-std::unique_ptr<MoviePlayback> MoviePlayback::Open(MovieSource& source, Mixer* mixer, bool loop) {
-  std::unique_ptr<MoviePlayback> playback(new MoviePlayback(source, mixer, loop));
+std::unique_ptr<MoviePlayback> MoviePlayback::Open(MovieSource& source, Mixer* mixer, bool loop,
+                                                   float decibels) {
+  std::unique_ptr<MoviePlayback> playback(new MoviePlayback(source, mixer, loop, decibels));
   return playback->OpenDecoders() ? std::move(playback) : nullptr;
 }
 
-MoviePlayback::MoviePlayback(MovieSource& source, Mixer* mixer, bool loop)
-    : mSource(source), mMixer(mixer), mLoop(loop) {}
+MoviePlayback::MoviePlayback(MovieSource& source, Mixer* mixer, bool loop, float decibels)
+    : mSource(source), mMixer(mixer), mLoop(loop), mDecibels(decibels) {}
 
 MoviePlayback::~MoviePlayback() = default;
 
@@ -27,7 +28,7 @@ bool MoviePlayback::OpenDecoders() {
 
   mSound.reset();
   std::unique_ptr<MovieAudio> audio = MovieAudio::Open(mSource);
-  if (audio) mSound = std::make_unique<MovieSound>(*mMixer, std::move(audio));
+  if (audio) mSound = std::make_unique<MovieSound>(*mMixer, std::move(audio), mDecibels);
   return mSound != nullptr;
 }
 

@@ -16,7 +16,8 @@ class MoviePlayback {
   enum class Progress : uint8_t { kSameFrame, kNewFrame, kDamaged };
 
   /// Null when the source is no movie that can be played. Without a mixer it is silent.
-  static std::unique_ptr<MoviePlayback> Open(MovieSource& source, Mixer* mixer, bool loop);
+  static std::unique_ptr<MoviePlayback> Open(MovieSource& source, Mixer* mixer, bool loop,
+                                             float decibels = 0);
   ~MoviePlayback();
 
   /// Decodes up to the frame that is due. A long time without a Poll counts as a pause.
@@ -26,7 +27,7 @@ class MoviePlayback {
   const MovieVideo& Video() const { return *mVideo; }
 
  private:
-  MoviePlayback(MovieSource& source, Mixer* mixer, bool loop);
+  MoviePlayback(MovieSource& source, Mixer* mixer, bool loop, float decibels);
 
   /// Goes to the start of the movie.
   bool OpenDecoders();
@@ -37,6 +38,7 @@ class MoviePlayback {
   MovieSource& mSource;
   Mixer* mMixer = nullptr;
   bool mLoop = false;
+  float mDecibels = 0;
   std::unique_ptr<MovieVideo> mVideo;
   std::unique_ptr<MovieSound> mSound;
   double mSeconds = 0;

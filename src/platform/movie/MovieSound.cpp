@@ -17,16 +17,16 @@ constexpr double kRingSeconds = kLeadSeconds + 0.5;
 
 constexpr std::array<int16_t, 1024> kSilence{};
 
-VoiceMix MixOf(int track, int numTracks) {
-  VoiceMix mix{.fader = 0};
+VoiceMix MixOf(int track, int numTracks, float decibels) {
+  VoiceMix mix{.fader = static_cast<int>(decibels * 10)};
   if (numTracks > 1) mix.pan = track % 2 == 0 ? 0 : VoiceMix::kPanRight;
   return mix;
 }
 
 }  // namespace
 
-MovieSound::MovieSound(Mixer& mixer, std::unique_ptr<MovieAudio> audio)
-    : mMixer(mixer), mAudio(std::move(audio)) {
+MovieSound::MovieSound(Mixer& mixer, std::unique_ptr<MovieAudio> audio, float decibels)
+    : mMixer(mixer), mAudio(std::move(audio)), mDecibels(decibels) {
   for (int track = 0; track < mAudio->NumTracks(); ++track) {
     if (const std::optional<int> voice = mixer.AcquireVoice()) {
       mVoices.push_back({*voice, track, std::make_shared<PcmRing>(ToSamples(kRingSeconds))});
@@ -43,7 +43,7 @@ void MovieSound::PlayFrom(double seconds) {
   for (const auto& [id, track, ring] : mVoices) {
     mMixer.Load(id, {.data = ring.get(), .start = ring->Wrap(ToSamples(seconds)), .loop = 0}, ring);
     mMixer.SetRate(id, mAudio->SampleRate());
-    mMixer.SetMix(id, MixOf(track, mAudio->NumTracks()));
+    mMixer.SetMix(id, MixOf(track, mAudio->NumTracks(), mDecibels));
     mMixer.SetRunning(id, true);
   }
 }

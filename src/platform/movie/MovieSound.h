@@ -17,7 +17,7 @@ class MovieSound {
   /// The longest time between two calls of Feed that it plays through.
   static constexpr double kMaxStepSeconds = 1;
 
-  MovieSound(Mixer& mixer, std::unique_ptr<MovieAudio> audio);
+  MovieSound(Mixer& mixer, std::unique_ptr<MovieAudio> audio, float decibels);
   MovieSound(const MovieSound&) = delete;
   MovieSound& operator=(const MovieSound&) = delete;
   ~MovieSound();
@@ -39,6 +39,7 @@ class MovieSound {
 
   Mixer& mMixer;
   std::unique_ptr<MovieAudio> mAudio;
+  float mDecibels = 0;
   std::vector<Voice> mVoices;
   int64_t mSamplesFed = 0;
 };

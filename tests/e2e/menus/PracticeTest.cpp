@@ -222,16 +222,35 @@ TEST_F(Practice, AGameTimePanelRunsTheClockOnOverAPausedGame) {
 
 using Movies = MenuTest;
 
-TEST_F(Movies, TheOpeningTitlesPlayToTheirEndOrToAPress) {
+TEST_F(Movies, ATitleLeftAlonePlaysTheOpeningFilmUntilItEndsOrAPress) {
+  constexpr float kPatienceSeconds = 41;
+  constexpr float kFilmSeconds = 42;
+  const auto film = [] { return Screen() == "movie_screen"; };
+  const auto title = [] { return Screen() == "title_screen"; };
   Start(true);
-  Choose({"main_extras", "main_movie"});
-  RunSeconds(7);
-  EXPECT_GT(Look("movie").At(0.285f, 0.3f).red, 200) << "The name's first letter";
-  EXPECT_TRUE(RunUntil([] { return Screen() == "main_screen"; }, 4));
+  RunSeconds(kPatienceSeconds / 2);
+  Key("Down");
+  RunSeconds(kPatienceSeconds / 2);
+  EXPECT_TRUE(title()) << "somebody is there";
+
+  ASSERT_TRUE(RunUntil(film, kPatienceSeconds));
+  RunSeconds(5);
+  Look("film");
+  ASSERT_TRUE(RunUntil(title, kFilmSeconds));
+  ASSERT_TRUE(RunUntil(film, kPatienceSeconds));
   Settle();
-  Choose({"main_movie"});
-  Key("Escape");
+  Key("Up");
+  EXPECT_TRUE(title());
+  Key("Return");
   EXPECT_EQ(Screen(), "main_screen");
+}
+
+TEST_F(Movies, TheTitleTriesAFilmThatCannotBePlayedOnlyOnce) {
+  Start();
+  SystemConfig("videos", "opening")->FindArray("files")->Node(1) = DataNode("none.ogv");
+  RunSeconds(100);
+  EXPECT_EQ(Screen(), "title_screen");
+  EXPECT_THAT(mWarnings.Take(), testing::ElementsAre(testing::HasSubstr("not found")));
 }
 
 TEST_F(Movies, EachOfASetIsShownBeforeAnyComesAgain) {

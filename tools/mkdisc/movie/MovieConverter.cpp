@@ -7,7 +7,6 @@
 #include "engine/rnd/scene/Resources.h"
 #include "mkdisc/Converter.h"
 #include "mkdisc/movie/MovieWriter.h"
-#include "mkdisc/song/SongConverters.h"
 #include "mkdisc/textures/TextureWriter.h"
 
 namespace mkdisc {
@@ -104,12 +103,7 @@ void Paint(const Layer& layer, float seconds, int width, std::span<Rgba> pixels)
   }
 }
 
-/// The name under which the game looks for the video that scenes know as "NAME.xbv".
-String TextureVideoPath(const Job& job) {
-  CacheResourceResult result = kCacheMapped;
-  return CacheResource(job.WithExtension(".xbv"), result);
-}
-
+/// Scenes know the video as "NAME.xbv".
 void ConvertMovie(Job& job) {
   const DataArrayPtr source = job.ReadData(job.Source());
   std::vector<Layer> layers;
@@ -117,25 +111,15 @@ void ConvertMovie(Job& job) {
     if (auto layer = ReadLayer(job, node.Array(source))) layers.push_back(std::move(*layer));
   }
   MovieRecipe recipe{.width = source->Find<int>("width"), .height = source->Find<int>("height")};
+  recipe.numFrames = source->Find<float>("seconds") * recipe.framesPerSecond;
   recipe.paint = [&](int frame, std::span<Rgba> pixels) {
     std::ranges::fill(pixels, Rgba{});
     const float seconds = static_cast<float>(frame) / recipe.framesPerSecond;
     for (const Layer& layer : layers) Paint(layer, seconds, recipe.width, pixels);
   };
-
-  const DataArray* music = source->FindArray("music", false);
-  if (!music) {
-    recipe.numFrames = source->Find<float>("seconds") * recipe.framesPerSecond;
-    if (!job.Failed()) job.Write(TextureVideoPath(job), EncodeTextureVideo(recipe));
-    return;
-  }
-  std::optional<AudioClip> sound = RecordMusic(job, music);
-  if (!sound || job.Failed()) return;
-  recipe.numFrames = sound->Frames() * recipe.framesPerSecond / sound->sampleRate;
-  recipe.sound = std::move(*sound);
-  const auto bytes = EncodeMovie(recipe);
-  if (!bytes) return job.Fail("The movie cannot be encoded");
-  job.Write(job.WithExtension(".ogv"), *bytes);
+  if (job.Failed()) return;
+  CacheResourceResult result = kCacheMapped;
+  job.Write(CacheResource(job.WithExtension(".xbv"), result), EncodeTextureVideo(recipe));
 }
 
 }  // namespace

@@ -96,11 +96,10 @@ class VideoEncoder {
       const int width = mInfo.frame_width / reduction;
       const int height = mInfo.frame_height / reduction;
       samples[i].resize(width * height);
-      for (int at = 0; at < width * height; ++at) {
-        samples[i][at] =
-            Sample(pixels, i, at % width * reduction, at / width * reduction, reduction);
-      }
       planes[i] = {width, height, width, samples[i].data()};
+    }
+    for (int y = 0; y < planes[0].height; y += 2) {
+      for (int x = 0; x < planes[0].width; x += 2) WriteSquare(pixels, x, y, planes);
     }
     if (th_encode_ycbcr_in(mEncoder, planes) != 0) return false;
     for (ogg_packet packet; th_encode_packetout(mEncoder, last, &packet) > 0;) {
@@ -109,15 +108,23 @@ class VideoEncoder {
     return true;
   }
 
-  /// A plane's average over a square of pixels. The picture's edges go on for ever.
-  uint8_t Sample(std::span<const Rgba> pixels, int plane, int left, int top, int side) const {
-    float sum = 0;
-    for (int i = 0; i < side * side; ++i) {
-      const int x = std::min(left + i % side, mRecipe.width - 1);
-      const int y = std::min(top + i / side, mRecipe.height - 1);
-      sum += ToVideoColor(pixels[y * mRecipe.width + x])[plane];
+  /// Four pixels share their chroma. The picture's edges go on for ever.
+  void WriteSquare(std::span<const Rgba> pixels, int left, int top, th_ycbcr_buffer& planes) const {
+    const auto sample = [](float value) {
+      return static_cast<uint8_t>(std::min(std::max(value, 0.0f), 255.0f) + 0.5f);
+    };
+    std::array<float, 3> sum{};
+    for (const int y : {top, top + 1}) {
+      for (const int x : {left, left + 1}) {
+        const auto color = ToVideoColor(pixels[std::min(y, mRecipe.height - 1) * mRecipe.width +
+                                               std::min(x, mRecipe.width - 1)]);
+        planes[0].data[y * planes[0].stride + x] = sample(color[0]);
+        for (const int i : {1, 2}) sum[i] += color[i];
+      }
     }
-    return std::clamp<long>(std::lround(sum / (side * side)), 0, UINT8_MAX);
+    for (const int i : {1, 2}) {
+      planes[i].data[top / 2 * planes[i].stride + left / 2] = sample(sum[i] / 4);
+    }
   }
 
   void FlushPages(double seconds, std::vector<Page>& pages) {

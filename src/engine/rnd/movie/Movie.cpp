@@ -31,8 +31,12 @@ void SetPlane(gpu::Texture& texture, const MovieVideo::Plane& plane) {
 /// One movie, from its loading to its end.
 class Movie::Impl {
  public:
-  Impl(std::string_view file, bool soundOff, bool loop, const Framing& framing)
-      : mPath(FileRoot(), file), mSoundOff(soundOff), mLoop(loop), mFraming(framing) {}
+  Impl(std::string_view file, bool soundOff, float volume, bool loop, const Framing& framing)
+      : mPath(FileRoot(), file),
+        mSoundOff(soundOff),
+        mVolume(volume),
+        mLoop(loop),
+        mFraming(framing) {}
 
   void Preload() { mLoader = std::make_unique<FileLoader>(mPath, kLoadBack); }
   /// From the preloaded data if that will do, and otherwise from the disc.
@@ -53,6 +57,7 @@ class Movie::Impl {
 
   FilePath mPath;
   bool mSoundOff = false;
+  float mVolume = 0;
   bool mLoop = false;
   Framing mFraming;
 
@@ -77,7 +82,8 @@ bool Movie::Impl::Open() {
 bool Movie::Impl::OpenFile(std::unique_ptr<File> file) {
   mFile = std::move(file);
   if (!mFile) return false;
-  mPlayback = MoviePlayback::Open(mSource.emplace(*mFile), mSoundOff ? nullptr : sMixer, mLoop);
+  mPlayback =
+      MoviePlayback::Open(mSource.emplace(*mFile), mSoundOff ? nullptr : sMixer, mLoop, mVolume);
   return IsOpen();
 }
 
@@ -150,7 +156,8 @@ bool Movie::Begin(std::string_view file, bool soundOff, bool loop, bool preload,
   End();
   if (!preload) RunVideosScript("stream_begin");
   const bool widescreen = TheRnd->GetAspect() == Rnd::kWidescreen;
-  mImpl = std::make_unique<Impl>(file, soundOff, loop, Framing{fillWidth, mAnamorphic, widescreen});
+  mImpl = std::make_unique<Impl>(file, soundOff, mVolume, loop,
+                                 Framing{fillWidth, mAnamorphic, widescreen});
   if (preload) mImpl->Preload();
   return preload || mImpl->Open();
 }

@@ -39,6 +39,8 @@ class Movie {
   bool Begin(std::string_view file, bool soundOff, bool loop, bool preload, bool fillWidth);
   /// For the next Begin.
   void SetAnamorphic(bool anamorphic) { mAnamorphic = anamorphic; }
+  /// For the next Begin, in decibels.
+  void SetVolume(float volume) { mVolume = volume; }
   /// False while a preload is reading.
   bool Ready() const;
   bool IsOpen() const;
@@ -58,4 +60,5 @@ class Movie {
   /// Exists from Begin to End.
   std::unique_ptr<Impl> mImpl;
   bool mAnamorphic = false;
+  float mVolume = 0;
 };

@@ -4,6 +4,8 @@
 
 #include "engine/math/Rand.h"
 #include "engine/obj/Message.h"
+#include "engine/synth/Fader.h"
+#include "engine/synth/Synth.h"
 #include "engine/system/MakeString.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/ui/UIManager.h"
@@ -68,5 +70,7 @@ void MoviePanel::ChooseMovie() {
 
 void MoviePanel::PlayMovie() {
   if (mCurrent.empty()) return;
+  const auto* level = TheSynth->Find<Fader>("background_music_level.fade");
+  mMovie.SetVolume(level ? level->GetVal() : 0);
   mMovie.Begin(MakeString("videos/%s", mCurrent), !mAudio, mLoop, mPreload, mFillWidth);
 }

@@ -7,7 +7,8 @@
 #include "engine/ui/UIPanel.h"
 
 /// Fills the screen with a movie from the set that its type names under "videos", and avoids those
-/// that it has shown lately. At the end it asks its type "movie_done", and unanswered starts again.
+/// that it has shown lately. It is as loud as the menus' music. At the end it asks its type
+/// "movie_done", and unanswered starts again.
 class MoviePanel : public UIPanel {
  public:
   OBJ_CLASS_NAME("MoviePanel")
