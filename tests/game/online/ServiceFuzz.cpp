@@ -79,6 +79,7 @@ class ServiceFuzz : public BattleTest {
     BattleTest::SetUp();
     Dideze::EventLog::GetInstance()->SetLogLevel(Dideze::EventLog::Fatal);
     Seat({"wii_roguitar"});
+    Script("{tour choose_duvi {tour get_duvi}} {gamemode set_mode battle}");
     Dideze::Battle& battle = Open("duel", [](auto&, auto& details) {
       details.entryConditions = "A|F0|S0|Iguitar";
       details.performanceModifiers = "B|C|D|Mmedium";

@@ -67,7 +67,7 @@ TEST_F(NetSyncTest, AFollowerMovesOnlyAtTheLeadersWord) {
   EXPECT_TRUE(IsDropped(kOtherPeer, To<NetGotoScreenMsg>("two_screen")));
   Receive(kPeer, To<NetPushScreenMsg>("session"));
   EXPECT_EQ(mWarnings.Take("names no screen"), 1);
-  Receive(kPeer, To<NetGotoScreenMsg>("band_profile_screen"));
+  Receive(kPeer, To<NetGotoScreenMsg>("band_select_screen"));
   EXPECT_EQ(mWarnings.Take("not the session's"), 1);
   Settle();
   EXPECT_EQ(CurrentScreen(), "one_screen");
