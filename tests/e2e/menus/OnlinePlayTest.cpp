@@ -982,14 +982,21 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
   Press(kBob, {kPadGreen});
   AwaitScreen("battle_screen", Alive());
   Await("{dazi_panel can_cancel}", Alive());
+  Press(kBob, {kPadUp, kPadGreen});
   Shoot(kAnn, "battle_rank");
+  Press(kBob, {kPadUp, kPadGreen});
+  AwaitScreen("band_profile_screen", Alive());
+  Shoot(kAnn, "battle_profile");
+  EXPECT_EQ(Text("band.lbl"), "Last Embers");
+  Press(kBob, {kPadRed});
+  AwaitScreen("battle_screen", Alive());
 
   // Without the host, its band has no more battles.
   Kill(kBob);
   Await("{== {session num_players} 2}", Alive());
   const Who leader = Leading();
-  Press(leader, {kPadGreen});
-  Shoot(leader, "battle_refused");
+  Press(leader, {kPadRed, kPadDown, kPadGreen});
+  Shoot(leader, Run(leader, "{duvi_ui current_event}"));
   Press(leader, {kPadGreen, kPadRed});
   AwaitScreen("battle_list_screen", Alive());
   Step(App::kFramesPerSecond);
