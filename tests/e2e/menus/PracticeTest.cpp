@@ -94,6 +94,14 @@ class Practice : public MenuTest {
   }
 };
 
+TEST_F(Practice, TheBandWaitsOnStageUntilThePlayerBegins) {
+  Open(kTrackGuitar);
+  EXPECT_EQ(Script("{{$world current_shot} name}").Str(), "rehearsal_guitar.shot");
+  EXPECT_TRUE(Script("{stage_band get on_stage}").Bool());
+  BeginPrechorus(0);
+  EXPECT_FALSE(Script("{stage_band get on_stage}").Bool());
+}
+
 class PracticeSpeed : public Practice, public testing::WithParamInterface<int> {};
 
 TEST_P(PracticeSpeed, StretchesTheTimeKeepsThePitchAndJudgesTheSame) {
