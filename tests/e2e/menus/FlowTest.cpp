@@ -95,6 +95,7 @@ TEST_F(Menus, TheKeyboardAloneGoesFromTheTitleThroughASongAndBack) {
   Look("lose");
   Key("Down");
   Key("Return");
+  EXPECT_EQ(Screen(), "game_screen") << "on the same stage";
   PlayUntil("results_screen");
   Key("Return");
   EXPECT_EQ(Screen(), "song_select_screen");
