@@ -71,6 +71,12 @@ TEST_F(Jukebox, TheListenerSitsInOnAPartThatTheSongHas) {
   EXPECT_EQ(TheDuviUserMgr->GetDuviUser(0)->GetTrackType(), kTrackDrum);
   RunSeconds(10);
   EXPECT_TRUE(Listener().IsAutoplay());
+
+  for (const char* part : {"guitar", "bass", "drum", "vocals"}) {
+    const DataNode players = Script(MakeString(
+        "{do ($n 0) {char_cache iterate $m {if {== {$m get part} %s} {++ $n}}} $n}", part));
+    EXPECT_EQ(players.Int(), 1) << part;
+  }
 }
 
 TEST_F(Jukebox, TheMembersOfABandOfOnesOwnPlayTheirParts) {

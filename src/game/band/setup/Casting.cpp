@@ -90,7 +90,10 @@ class Casting {
       mTaken[user->UserNum()] = true;
       if (!user->HasChar()) continue;
       const TrackType track = user->GetTrackType();
-      Request(user->UserNum(), track, user->GetControllerType(), user->GetChar());
+      // The jukebox's listener may sit in on any part, whatever the controller.
+      const ControllerType type =
+          ModeHas("is_jukebox") ? TrackTypeToControllerType(track) : user->GetControllerType();
+      Request(user->UserNum(), track, type, user->GetChar());
       if (!mWorld) continue;
       // Duelling bassists stand where guitarists would.
       const TrackType stage = !mCoop && track == kTrackBass ? kTrackGuitar : track;
