@@ -134,6 +134,7 @@ TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
   Band().Finish();
   ASSERT_TRUE(Script("{game lost}").Bool());
   EXPECT_THAT(Light(), StartsWith("danger"));
+  EXPECT_GT(Script(R"({{$world find "screen.video"} get snow_blend})").Float(), 0);
   EXPECT_LT(Script(R"({{$world find "shown.look"} get saturation})").Float(), 0);
   DrawnScreenshot("venue/danger");
 }
