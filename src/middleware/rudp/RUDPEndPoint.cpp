@@ -224,12 +224,20 @@ void RUDPEndPoint::ServicePing(const Packet& packet) {
 void RUDPEndPoint::ServiceTimeout(PacketOut* packet) {
   if (mPing == packet) {
     TimeToPing();
-  } else if (packet->GetSendCount() == Settings().maxRetransmission ||
-             packet->GetTimeout().IsExpired() || RootTransport::PatienceIsOver()) {
+  } else if (HasBeenSentEnough(*packet) || packet->GetTimeout().IsExpired() ||
+             RootTransport::PatienceIsOver()) {
     GiveUp(*packet);
   } else {
     SendReliable(packet);
   }
+}
+
+// On a fast link the sends are used up within a second. Data goes on being sent for as long as
+// silence is borne, or a short outage would end the connection.
+bool RUDPEndPoint::HasBeenSentEnough(const PacketOut& packet) const {
+  if (packet.GetSendCount() < Settings().maxRetransmission) return false;
+  return packet.GetType() != PacketType::Data ||
+         Time::GetTime() - packet.GetFirstSendTime() > mMaxSilenceTime;
 }
 
 void RUDPEndPoint::GiveUp(const PacketOut& packet) {

@@ -78,6 +78,7 @@ class RUDPEndPoint : public EndPoint {
   void ServiceConnect(const Packet& packet);
   void ServiceDisconnect(const Packet& packet);
   void ServicePing(const Packet& packet);
+  bool HasBeenSentEnough(const PacketOut& packet) const;
   void GiveUp(const PacketOut& packet);
   void ProcessFaultEvent(uint32_t reason);
 

@@ -13,6 +13,7 @@ using enum TransportPerfCounterType;
 
 constexpr uint32_t kMaxPayload = RootTransport::kMTU - (Packet::GetOverhead() + 8);
 constexpr uint8_t kLastPart = 0;
+constexpr uint32_t kLateRTO = 250;
 
 uint8_t NextPart(uint8_t part) { return part == UINT8_MAX ? 1 : part + 1; }
 
@@ -104,12 +105,10 @@ uint32_t RUDPEndPoint::ComputeRTO(const PacketOut& packet) const {
                                : settings.extraRetransmitTimeoutMultiplier;
   const uint32_t base = mRTT.GetAverage() + 4 * mRTT.GetDeviation();
   const uint32_t rto = Time(base * sendCount).Multiply(multiplier).Millis();
-
-  // On a fast link the sends are used up within a second. A peer that has only stalled still has
-  // them to acknowledge, so the last one waits as long as silence would be borne.
-  const bool isLastChance =
-      packet.GetType() == PacketType::Data && sendCount == settings.maxRetransmission;
-  return isLastChance ? std::max(rto, settings.maxSilenceTime) : rto;
+  // From then on the peer is probably out of reach.
+  const bool isLate =
+      packet.GetType() == PacketType::Data && sendCount >= settings.maxRetransmission;
+  return isLate ? std::max(rto, kLateRTO) : rto;
 }
 
 void RUDPEndPoint::PacketAcknowledged(const Packet& ack) {

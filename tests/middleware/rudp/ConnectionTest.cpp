@@ -220,13 +220,15 @@ TEST_F(ConnectionTest, DataThatNeverGetsThroughFaultsAConnectionThatStillPings) 
   EXPECT_THAT(mClient.faults, ElementsAre(EndPoint::kPeerLost));
 }
 
-TEST_F(ConnectionTest, APeerOnAFastLinkMayStallForLongerThanTheRetransmissionsLast) {
+TEST_F(ConnectionTest, DataOnAFastLinkOutlivesAnOutageThatSilenceAllows) {
   Settings().initialRTT = 0;
   Open();
-  mWire.SetConditions({.latencyMs = 1500});
+  mWire.SetConditions({.loss = 1});
   Send({1});
-  RunFor(10'000);
-  EXPECT_EQ(CountSent(PacketType::Data, false), 20);
+  RunFor(4500);
+  EXPECT_LT(CountSent(PacketType::Data, false), 40);
+  mWire.SetConditions({});
+  RunFor(300);
   EXPECT_THAT(mServer.received, ElementsAre(Bytes{1}));
   EXPECT_TRUE(mEndPoint->IsConnected());
 }

@@ -30,7 +30,10 @@ class PacketOut : public Packet {
   RUDPEndPoint* GetEndPoint() const { return mEndPoint; }
   Timeout& GetTimeout() { return mTimeout; }
   uint16_t GetSendCount() const { return mSendCount; }
-  void CountSend() { ++mSendCount; }
+  Time GetFirstSendTime() const { return mFirstSendTime; }
+  void CountSend() {
+    if (mSendCount++ == 0) mFirstSendTime = Time::GetTime();
+  }
 
   void Trace(uint32_t flag) const override { TraceImpl(flag, GetSourceVirtualPort()); }
 
@@ -41,6 +44,7 @@ class PacketOut : public Packet {
   Timeout mTimeout;
   RUDPEndPoint* mEndPoint;
   uint16_t mSendCount = 0;
+  Time mFirstSendTime;
   bool mFlushNow = false;
 };
 
