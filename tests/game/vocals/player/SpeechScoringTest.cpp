@@ -71,9 +71,7 @@ class VocalScorerTest : public EngineTest {
   static constexpr std::string_view kWords = "....111144447777....222288885555";
 
   VocalScorerTest()
-      : EngineTest(R"((scoring (vocals
-      (nonpitch_match_weight 1) (nonpitch_warp_weight 1) (nonpitch_transit_weight 0.5)
-      (nonpitch_timing_scale 1 1 1 1) (nonpitch_similar_scale 1 1 1 1))))") {
+      : EngineTest("(scoring (vocals\n#include " DUVI_CONFIG_DIR "/vocals.dta\n))") {
     String file{'P', kFileVersion, 1000 / kFrameMs, 0};
     for (const char c : kWords) {
       const SpeechAnalysis frame = FrameOf(c);
@@ -106,6 +104,7 @@ TEST_F(VocalScorerTest, TheRightWordsBeatLateOnesWhichBeatWrongOnes) {
   EXPECT_GT(right, 0.85f);
   EXPECT_GT(right, late);
   EXPECT_GT(late, wrong);
+  EXPECT_LT(wrong, 0.5f) << "the rhythm alone";
   EXPECT_EQ(MeanScore(String(kWords.size(), '.')), 0);
 }
 
