@@ -104,6 +104,10 @@ void EndingBonus::Start() {
 void EndingBonus::SetupEnding() {
   HideIcons();
   if (mParts.ModeFlag("is_duvi_arrangement")) SetIconOrder(true);
+  const auto shows = [](const UILabel* label) { return label && label->Showing(); };
+  if (auto* tray = mParts.Find<RndDrawable>("tray.mesh")) {
+    tray->SetShowing(std::ranges::any_of(mIconLabels, shows));
+  }
 }
 
 void EndingBonus::SetScore(int score) {

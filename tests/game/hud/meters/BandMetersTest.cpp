@@ -88,7 +88,7 @@ class EndingBonusTest : public MeterTest {
  protected:
   EndingBonus& LoadBonus() {
     auto& bonus = Load<EndingBonus>(
-        R"((EndingBonusDir "bonus") (Text "score.txt")
+        R"((EndingBonusDir "bonus") (Text "score.txt") (Mesh "tray.mesh")
            {foreach $part (guitar drum bass vocals) (UILabel {sprint $part ".lbl"})})" +
         Triggers("reset start success failure unison_start unison_end unison_succeed"));
     Tell("{$this reset}");
@@ -112,6 +112,7 @@ TEST_F(EndingBonusTest, LinesUpThoseWhoTakePartIfThereAreTwoOrMore) {
   EXPECT_THAT(Row(), ElementsAre(-1.5f, 0, 1.5f));
   bonus.Start();
   EXPECT_THAT(Row(), ElementsAre(-2.25f, -0.75f, 0.75f, 2.25f));
+  EXPECT_TRUE(Shows("tray.mesh"));
   bonus.SetDisabled(kInstDrum, true);
   bonus.SetDisabled(kInstBass, true);
   bonus.UnisonStart();
@@ -121,6 +122,7 @@ TEST_F(EndingBonusTest, LinesUpThoseWhoTakePartIfThereAreTwoOrMore) {
   bonus.Reset();
   bonus.Start();
   EXPECT_THAT(Row(), IsEmpty());
+  EXPECT_FALSE(Shows("tray.mesh"));
 }
 
 TEST_F(EndingBonusTest, AUnisonStartsAndEndsOnce) {
