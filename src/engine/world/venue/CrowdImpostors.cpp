@@ -43,13 +43,23 @@ struct Extent {
   float max = 0;
 };
 
-void PlaceCorners(RndMesh& billboard, float height, const Vtn::Rect& part) {
+using Corners = std::array<Vector2, 4>;
+
+Corners CornersOf(const Vtn::Rect& part) {
   const float right = part.x + part.w;
   const float bottom = part.y + part.h;
-  const Vector2 corners[] = {{part.x, part.y}, {part.x, bottom}, {right, part.y}, {right, bottom}};
-  billboard.Verts().resize(std::size(corners));
+  return {{{part.x, part.y}, {part.x, bottom}, {right, part.y}, {right, bottom}}};
+}
+
+Vector3 PlaceOnBillboard(const Vector2& uv, float height) {
+  return {uv.x * height / 2 - height / 4, 0, height / 2 - uv.y * height};
+}
+
+void PlaceCorners(RndMesh& billboard, float height, const Vtn::Rect& part) {
+  const Corners corners = CornersOf(part);
+  billboard.Verts().resize(corners.size());
   for (auto vert = billboard.Verts().begin(); const Vector2& uv : corners) {
-    vert->pos = {uv.x * height / 2 - height / 4, 0, height / 2 - uv.y * height};
+    vert->pos = PlaceOnBillboard(uv, height);
     vert++->tex = uv;
   }
 }
@@ -99,6 +109,16 @@ std::unique_ptr<RndMesh> CrowdImpostors::BuildBillboard(float height) {
 void CrowdImpostors::Crop(RndMesh& billboard, float height, const Vtn::Rect& part) {
   PlaceCorners(billboard, height, part);
   billboard.Sync(kChangingParts);
+}
+
+bool CrowdImpostors::IsInView(const Vector3& place, float height, const Vtn::Rect& part) {
+  const Transform billboard{RndCam::Current()->WorldXfm().m, place};
+  const Corners corners = CornersOf(part);
+  return std::ranges::none_of(RndCam::Current()->WorldFrustum().planes, [&](const Plane& plane) {
+    return std::ranges::all_of(corners, [&](const Vector2& uv) {
+      return plane.Dot(PlaceOnBillboard(uv, height) * billboard) < 0;
+    });
+  });
 }
 
 void CrowdImpostors::Aim(RndCam& viewer, const Vector3& ground, float height) {

@@ -31,6 +31,8 @@ class CrowdImpostors {
   std::unique_ptr<RndMesh> BuildBillboard(float height);
   /// Cuts it down to a part of the picture, so that no empty pixels are filled.
   static void Crop(RndMesh& billboard, float height, const Vtn::Rect& part);
+  /// Whether the current camera sees any of that part, on a quad in that place.
+  static bool IsInView(const Vector3& place, float height, const Vtn::Rect& part);
 
   /// Frames a character at the origin as `viewer` would see one that stood on `ground`.
   void Aim(RndCam& viewer, const Vector3& ground, float height);

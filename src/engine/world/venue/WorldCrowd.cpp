@@ -225,7 +225,12 @@ void WorldCrowd::DrawImpostors(CharData& type, const Vtn::Matrix3& rotation) {
   mImpostors->SetLod(mLod);
   mImpostors->Aim(*RndCam::Current(), mPlacementMesh->WorldXfm().v, type.def.height);
   character.SetWorldXfm({rotation, {}});
-  CrowdImpostors::Crop(*type.billboard, type.def.height, mImpostors->Bounds(character));
+  const Vtn::Rect part = mImpostors->Bounds(character);
+  const bool seen = std::ranges::any_of(type.impostors->Instances(), [&](const Transform& member) {
+    return CrowdImpostors::IsInView(member.v, type.def.height, part);
+  });
+  if (!seen) return;
+  CrowdImpostors::Crop(*type.billboard, type.def.height, part);
   mImpostors->TakePicture(character, mEnviron);
   mImpostors->Mat().SetUseEnviron(mEnviron != nullptr);
   type.impostors->DrawShowing();
