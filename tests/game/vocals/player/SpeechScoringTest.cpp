@@ -70,8 +70,7 @@ class VocalScorerTest : public EngineTest {
  protected:
   static constexpr std::string_view kWords = "....111144447777....222288885555";
 
-  VocalScorerTest()
-      : EngineTest("(scoring (vocals\n#include " DUVI_CONFIG_DIR "/vocals.dta\n))") {
+  VocalScorerTest() : EngineTest("(scoring (vocals\n#include " DUVI_CONFIG_DIR "/vocals.dta\n))") {
     String file{'P', kFileVersion, 1000 / kFrameMs, 0};
     for (const char c : kWords) {
       const SpeechAnalysis frame = FrameOf(c);
