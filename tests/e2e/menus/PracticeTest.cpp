@@ -255,7 +255,8 @@ TEST_F(Movies, ATitleLeftAlonePlaysTheOpeningFilmUntilItEndsOrAPress) {
 
 TEST_F(Movies, TheTitleTriesAFilmThatCannotBePlayedOnlyOnce) {
   Start();
-  SystemConfig("videos", "opening")->FindArray("files")->Node(1) = DataNode("none.ogv");
+  DataArray* films = SystemConfig("videos", "opening")->FindArray("files");
+  for (int i = 1; i < films->Size(); ++i) films->Node(i) = DataNode("none.ogv");
   RunSeconds(100);
   EXPECT_EQ(Screen(), "title_screen");
   EXPECT_THAT(mWarnings.Take(), testing::ElementsAre(testing::HasSubstr("not found")));
