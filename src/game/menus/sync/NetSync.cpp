@@ -10,6 +10,7 @@
 #include "engine/ui/UIComponent.h"
 #include "engine/ui/UIMsgs.h"
 #include "engine/ui/UIScreen.h"
+#include "game/band/session/SessionMgr.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/shell/InputMgr.h"
@@ -28,6 +29,7 @@ NetSync::NetSync() : mLockStep(std::make_unique<LockStepMgr>()) {
   SetName("net_sync", ObjectDir::sMainDir);
   TheNetSession->AddSink(this, SessionDisabledMsg::kType);
   TheNetSession->AddSink(this, SessionBusyMsg::kType);
+  TheSessionMgr->AddSink(this, LocalLeaderChangedMsg::kType);
 }
 
 NetSync::~NetSync() = default;
@@ -64,7 +66,8 @@ DataNode NetSync::Handle(DataArray* msg, bool warn) {
       {"sync_screen", &NetSync::OnTransition<NetSyncScreenMsg>},
       {"disable_and_goto", &NetSync::DisableAndGoto},
       {"leave", &NetSync::Leave},
-      {SessionDisabledMsg::kType, &NetSync::OnSessionDisabled},
+      {SessionDisabledMsg::kType, &NetSync::StopWaiting},
+      {LocalLeaderChangedMsg::kType, &NetSync::StopWaiting},
       {UIComponentFocusChangeMsg::kType, &NetSync::OnComponentFocus},
       {UIComponentSelectMsg::kType, &NetSync::OnComponentSelect},
       {UIComponentScrollMsg::kType, &NetSync::OnComponentScroll},
@@ -104,10 +107,10 @@ bool NetSync::AllUsersReady() const {
 
 void NetSync::Leave() {
   Disable();
-  mWaits.fill(kNotWaiting);
+  StopWaiting();
 }
 
-bool NetSync::OnSessionDisabled() {
+bool NetSync::StopWaiting() {
   mWaits.fill(kNotWaiting);
   return true;
 }

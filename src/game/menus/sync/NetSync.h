@@ -101,7 +101,8 @@ class NetSync : public Vtn::Object {
   bool OwesReport(WaitType type) const;
   void SendNetTransitionComplete();
   DataNode OnTransitionComplete();
-  bool OnSessionDisabled();
+  /// The session is over, or its leader has gone, to whom the others reported.
+  bool StopWaiting();
   bool OnSessionBusy();
 
   DataNode OnComponentFocus(const UIComponentFocusChangeMsg& msg);
