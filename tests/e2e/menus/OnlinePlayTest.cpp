@@ -988,12 +988,14 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
   AwaitScreen("band_profile_screen", Alive());
   Shoot(kAnn, "battle_profile");
   EXPECT_EQ(Text("band.lbl"), "Last Embers");
-  Press(kBob, {kPadRed});
-  AwaitScreen("battle_screen", Alive());
 
-  // Without the host, its band has no more battles.
+  // The host goes before its results have come, and its band has no more battles.
+  On(kBob, [this] { Leader().Tap(kPadRed); });
+  while (Run(kAnn, "{ui in_transition}") != "1") Step(1);
   Kill(kBob);
   Await("{== {session num_players} 2}", Alive());
+  AwaitScreen("battle_screen", Alive());
+  Await("{dazi_panel can_cancel}", Alive());
   const Who leader = Leading();
   Press(leader, {kPadRed, kPadDown, kPadGreen});
   Shoot(leader, Run(leader, "{duvi_ui current_event}"));

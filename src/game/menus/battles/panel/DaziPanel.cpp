@@ -114,6 +114,8 @@ void DaziPanel::Exit() {
 }
 
 void DaziPanel::Poll() {
+  // The leader has gone, and this machine has taken its place.
+  if (mProgress == DaziNetClientWaitingForHost && HasOrbhallPermission()) FetchDetails();
   if (mShowsTime) UpdateTimeLeft();
   if (mCoverLoader && mCoverLoader->IsLoaded()) {
     std::unique_ptr<FileLoader> loader = std::move(mCoverLoader);
