@@ -67,6 +67,13 @@ TEST_F(WholeSongTest, ARestartedAndPausedBandScoresAsBeforeAndAfterAJumpMissesNo
   for (int user = 0; user < kSinger; ++user) EXPECT_EQ(PlayerOf(user).GetNotesHitFraction(), 1);
 }
 
+TEST_F(WholeSongTest, FlawlessSingersDrawATugOfWarWhoeverBegins) {
+  Form({{kTrackVocals, kDifficultyEasy}, {kTrackVocals, kDifficultyEasy}}, "tug_of_war");
+  ASSERT_TRUE(Band().Start(kEasiestSong));
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
+}
+
 TEST_F(WholeSongTest, AnIdleBandFails) {
   FormFullBand(kDifficultyEasy);
   ASSERT_TRUE(Band().Start(kEasiestSong));

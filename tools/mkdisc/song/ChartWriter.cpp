@@ -138,6 +138,13 @@ void AddTurn(MidiTrack& track, TickSpan span, int turn) {
   }
 }
 
+void AddTurns(MidiTrack& track, const Section& section) {
+  for (int start = section.span.start; start < section.span.end; start += Section::kTurnTicks) {
+    const int end = std::min(start + Section::kTurnTicks, section.span.end);
+    AddTurn(track, {start, end}, section.TurnAt(start));
+  }
+}
+
 MidiTrack GemTrack(const Score& score, Part which, std::string_view name) {
   const PartScore& part = score.parts[which];
   MidiTrack track(name);
@@ -147,7 +154,7 @@ MidiTrack GemTrack(const Score& score, Part which, std::string_view name) {
       track.AddNote({gem.tick, gem.tick + gem.length}, kFirstGemKey + 12 * level + gem.lane);
     }
   }
-  for (const Section& section : score.sections) AddTurn(track, section.span, section.turn);
+  for (const Section& section : score.sections) AddTurns(track, section);
   for (const TickSpan span : part.solos) track.AddNote(span, kSoloKey);
   for (const TickSpan span : part.energy) track.AddNote(span, kEnergyKey);
   for (const TickSpan span : part.fills) {
@@ -158,7 +165,7 @@ MidiTrack GemTrack(const Score& score, Part which, std::string_view name) {
 
 int TurnAt(const Score& score, int tick) {
   for (const Section& section : score.sections) {
-    if (section.span.Contains(tick)) return section.turn;
+    if (section.span.Contains(tick)) return section.TurnAt(tick);
   }
   return 0;
 }

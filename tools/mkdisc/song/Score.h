@@ -51,10 +51,20 @@ struct PartScore {
 };
 
 struct Section {
+  /// The players of a duel change this often. In a longer turn, whoever began would reach the
+  /// greatest lead, and lose what they played beyond it.
+  static constexpr int kTurnTicks = 2 * kBarTicks;
+
+  /// Which player of a duel plays there: 1, 2, or 0 for both.
+  int TurnAt(int tick) const {
+    const bool isOthers = (tick - span.start) / kTurnTicks % 2 == 1;
+    return turn != 0 && isOthers ? 3 - turn : turn;
+  }
+
   Symbol name;
   TickSpan span;
   float beatsPerMinute = 120;
-  int turn = 0;  ///< Which player of a duel has it: 1, 2, or 0 for both.
+  int turn = 0;  ///< Which player of a duel begins it, or 0 if both play throughout.
   bool coda = false;
   std::vector<String> texts;  ///< For the chart's events, at the start of the section.
 };
