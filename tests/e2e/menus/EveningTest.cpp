@@ -1,0 +1,430 @@
+// A long evening with friends who press whatever they like. Each step of it is picked at random
+// from a table, and after each a list of rules must hold. docs/menus.md says how to play one.
+
+#include <cstdlib>
+#include <map>
+#include <random>
+#include <sstream>
+
+#include "e2e/menus/MenuTest.h"
+#include "engine/obj/TaskMgr.h"
+#include "engine/synth/stream/MetaMusic.h"
+#include "engine/ui/PanelDir.h"
+#include "engine/ui/UIManager.h"
+#include "engine/ui/UIPanel.h"
+#include "engine/ui/UIScreen.h"
+#include "engine/ui/list/UIList.h"
+#include "engine/ui/widgets/UIButton.h"
+#include "game/band/characters/TourCharLocal.h"
+#include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/TourDuvi.h"
+#include "game/menus/save/SaveScreen.h"
+#include "game/menus/shell/MetaPanel.h"
+#include "game/play/player/Player.h"
+#include "game/play/session/Game.h"
+#include "game/play/session/GamePanel.h"
+#include "platform/input/VirtualDevice.h"
+#include "support/audio/Singer.h"
+
+namespace {
+
+constexpr int kStepsOfAnEvening = 400;
+constexpr int kMaxPlayers = 4;
+/// Dialogs need to be seen now and then, since they take no input before.
+constexpr int kFramesPerPicture = 10;
+constexpr TrackType kParts[] = {kTrackGuitar, kTrackGuitar, kTrackBass, kTrackDrum, kTrackVocals};
+constexpr JoypadButton kMoves[] = {kPadDown, kPadDown, kPadDown, kPadUp, kPadLeft, kPadRight};
+constexpr JoypadButton kButtons[] = {kPadGreen, kPadRed,  kPadYellow, kPadBlue,  kPadOrange,
+                                     kPadUp,    kPadDown, kPadLeft,   kPadRight, kPadStart};
+
+/// What the players have won, bought and made, by name.
+using Belongings = std::map<String, int>;
+
+class Evening : public MenuTest {
+ protected:
+  struct Step {
+    /// How often it is picked, beside the others.
+    int weight;
+    const char* what;
+    void (Evening::*take)();
+  };
+  struct Rule {
+    const char* what;
+    bool (Evening::*holds)();
+  };
+  static const Step kSteps[];
+  static const Rule kRules[];
+
+  ~Evening() override { mBand.clear(); }
+
+  void Open() {
+    Log("Evening %d\n", mSeed);
+    Launch({"--width", "64", "--height", "36", "--seed", std::to_string(mSeed)}, HasKeyboard());
+    Game().SetDrawing(false);
+    mBelongings = Count();
+  }
+
+  /// Each step has its own random numbers, so that it stays what it is when others are left out.
+  void Take(int number) {
+    mRandom.seed(mSeed * kStepsOfAnEvening + number);
+    const Step& step = ChooseStep();
+    Log("%3d  %-40s %s\n", number, step.what, WhereTheyAre());
+    (this->*step.take)();
+    if (Game().ShouldExit()) Reopen();
+    if (Chance(2)) Live(Pick(20));
+  }
+
+  void CheckRules();
+
+  // The steps. In a song, those that only move through the menus play on.
+
+  void Confirm() {
+    if (IsInSong()) return Play(20);
+    Tap(Somebody(), kPadGreen);
+  }
+  void GoBack() { Tap(Somebody(), kPadRed); }
+  void Move() {
+    if (IsInSong()) return Play(20);
+    VirtualPad& pad = Somebody();
+    for (int left = 1 + Pick(6); left > 0; --left) TapAndLook(pad, AnyOf(kMoves));
+  }
+  void PressAnything() { Tap(Somebody(), AnyOf(kButtons)); }
+  void PressStart() { Tap(Somebody(), kPadStart); }
+  void AllConfirm() {
+    if (IsInSong()) return Play(20);
+    for (const auto& player : mBand) TapAndLook(player->Pad(), kPadGreen);
+  }
+  void LookAround() { Live(60 * Pick(15)); }
+
+  void ChooseFromTheMainMenu() {
+    GoHome();
+    for (int menu = 0; menu < 2; ++menu) {
+      VirtualPad& pad = Somebody();
+      for (int rows = Pick(8); rows > 0; --rows) TapAndLook(pad, kPadDown);
+      TapAndLook(pad, kPadGreen);
+    }
+  }
+  void PickASetList() {
+    if (Screen() != "song_select_screen") return AllConfirm();
+    for (const JoypadButton button : {kPadUp, kPadUp, kPadGreen, kPadGreen, kPadDown, kPadGreen}) {
+      TapAndLook(Somebody(), button);
+    }
+  }
+  void Type() {
+    if (!HasKeyboard()) return Move();
+    constexpr const char* kKeys[] = {"Return", "Escape", "Backspace", "Up", "Down",
+                                     "A",      "M",      "F2",        "F3", "Space"};
+    for (int left = 1 + Pick(4); left > 0; --left) TapKey(AnyOf(kKeys));
+  }
+
+  void PlayToTheEnd() { IsInSong() ? Play(400) : AllConfirm(); }
+  void PlayBadly() {
+    if (!IsInSong()) return AllConfirm();
+    for (const auto& player : mBand) player->SetIdle(!Chance(3));
+    Play(60);
+    for (const auto& player : mBand) player->SetIdle(false);
+  }
+
+  void Come() {
+    if (mBand.size() < kMaxPlayers) mBand.push_back(std::make_unique<Bot>(AnyOf(kParts)));
+    Live(1);
+  }
+  void Leave() {
+    if (!mBand.empty()) mBand.erase(mBand.begin() + Pick(mBand.size()));
+    Live(1);
+  }
+  void AllLeave() {
+    mBand.clear();
+    Live(1);
+  }
+  void SwapInstruments() {
+    Leave();
+    Come();
+  }
+  void PullMicrophone() {
+    for (const auto& player : mBand) player->UnplugMicrophone();
+  }
+
+  void PressSeveralAtOnce() {
+    VirtualPad& pad = Somebody();
+    const JoypadButton buttons[] = {AnyOf(kButtons), AnyOf(kButtons), AnyOf(kButtons)};
+    for (const JoypadButton button : buttons) pad.Press(button);
+    Live(1 + Pick(3));
+    for (const JoypadButton button : buttons) pad.Release(button);
+    Live(1);
+  }
+  void AllPressAtOnce() {
+    for (const auto& player : mBand) player->Pad().Tap(Chance(2) ? kPadGreen : AnyOf(kButtons));
+    Live(1);
+  }
+  void ConfirmAndGoBackAtOnce() {
+    Tap(Somebody(), kPadGreen);
+    Live(Pick(8));
+    Tap(Somebody(), kPadRed);
+  }
+  void ConfirmAndLeaveAtOnce() {
+    Tap(Somebody(), kPadGreen);
+    Live(Pick(40));
+    Leave();
+  }
+  void HoldAButton() {
+    VirtualPad& pad = Somebody();
+    const JoypadButton button = AnyOf(kButtons);
+    pad.Press(button);
+    Live(120);
+    pad.Release(button);
+    Live(1);
+  }
+  void Drum() {
+    for (int left = 30; left > 0; --left) Tap(Somebody(), AnyOf(kButtons));
+  }
+
+  void GoHome() {
+    EXPECT_TRUE(CanGoHome()) << "Nobody gets back to the main menu";
+    Live(60);  // The game may save.
+    for (const auto& player : mBand) {
+      const UIComponent* before = TheUI->FocusComponent();
+      for (const JoypadButton way : {kPadDown, kPadUp}) {
+        if (TheUI->FocusComponent() == before) TapAndLook(player->Pad(), way);
+      }
+      EXPECT_NE(TheUI->FocusComponent(), before) << "A controller has no effect";
+    }
+  }
+  void Reopen() {
+    const bool saves = SaveScreen::AutosaveIsEnabled();
+    const Belongings before = Count();
+    mBand.clear();
+    Quit();
+    Open();
+    EXPECT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
+    if (saves) {
+      EXPECT_EQ(Count(), before);
+    }
+  }
+
+  // The rules
+
+  bool IsQuiet() {
+    const std::vector<String> warnings = mWarnings.Take();
+    for (const String& warning : warnings) Log("     %s\n", warning);
+    return warnings.empty();
+  }
+  bool ComesToRest() {
+    return RunUntil([] { return !TheUI->InTransition() && !Script("{session is_busy}").Bool(); });
+  }
+  bool HasAFocus() {
+    const UIPanel* panel = TheUI->FocusPanel();
+    if (TheUI->InTransition() || !panel || !panel->IsUp()) return true;
+    const auto isUsable = [](const UIComponent* widget) {
+      const bool isForUse =
+          dynamic_cast<const UIButton*>(widget) || dynamic_cast<const UIList*>(widget);
+      return isForUse && widget->Showing() && widget->GetState() != UIComponent::kDisabled;
+    };
+    return !panel->LoadedDir() || isUsable(panel->FocusComponent()) ||
+           std::ranges::none_of(panel->LoadedDir()->Components(), isUsable);
+  }
+  bool LeavesNothingBehind() {
+    if (!IsHome()) return true;
+    return !Script(R"(
+        {|| {gamecfg get_num_participants} {session num_players} {session state} {game is_up}
+          {meta_performer num_songs} {!= {tour get_duvi} ''} {input_mgr has_user}})")
+                .Bool();
+  }
+  bool GoesOnWithTheSong() {
+    const auto isPlaying = [] {
+      return Screen() == "game_screen" && IsAtRest() && !TheGamePanel->IsGameOver();
+    };
+    if (!isPlaying()) return true;
+    const float before = TheTaskMgr->VideoSeconds();
+    Live(30);
+    return !isPlaying() || TheTaskMgr->VideoSeconds() != before;
+  }
+  bool PlaysMusic() {
+    if (!IsHome()) return true;
+    return ObjectDir::sMainDir->Find<MetaPanel>("meta")->GetMetaMusic()->IsPlaying();
+  }
+  /// In demo mode there are none to keep.
+  bool KeepsItsScores() {
+    if (!SaveScreen::AutosaveIsEnabled()) return true;
+    const Belongings before = std::exchange(mBelongings, Count());
+    return std::ranges::all_of(before, [&](const auto& item) {
+      return !item.first.starts_with("Best") || mBelongings[item.first] >= item.second;
+    });
+  }
+
+ private:
+  static bool IsAtRest() { return !Script("{|| {ui in_transition} {duvi_ui has_event}}").Bool(); }
+  static bool IsHome() { return Screen() == "main_screen" && IsAtRest(); }
+  static bool IsInSong() { return TheGame && !TheGame->IsPaused(); }
+
+  bool HasKeyboard() const { return mSeed % 2 == 1; }
+  int Pick(int count) { return static_cast<int>(mRandom() % count); }
+  bool Chance(int oneIn) { return Pick(oneIn) == 0; }
+  template <class T, size_t count>
+  T AnyOf(const T (&list)[count]) {
+    return list[Pick(count)];
+  }
+
+  const Step& ChooseStep();
+
+  /// Somebody has to be there, and the first to come presses most.
+  VirtualPad& Somebody() {
+    if (mBand.empty()) Come();
+    return mBand[Chance(2) ? Pick(mBand.size()) : 0]->Pad();
+  }
+
+  void Live(int frames) {
+    for (; frames > 0 && !Game().ShouldExit(); --frames) {
+      Game().SetDrawing(++mFrames % kFramesPerPicture == 0);
+      RunFrames(1);
+    }
+    Game().SetDrawing(false);
+  }
+  void TapAndLook(VirtualPad& pad, JoypadButton button) {
+    Tap(pad, button);
+    Live(10);
+    EXPECT_TRUE(ComesToRest());
+  }
+
+  void TapKey(const char* key) {
+    for (const bool down : {true, false}) {
+      platform::SimulateKey(key, down);
+      Live(2);
+    }
+  }
+
+  void Play(int seconds) {
+    const String screen = Screen();
+    for (int left = seconds * 60; left > 0 && Screen() == screen && TheGame; --left) {
+      for (const Player* player : TheGame->GetActivePlayers()) {
+        for (const auto& bot : mBand) {
+          if (bot->Pad().PadNum() == player->GetUser()->GetPadNum()) bot->Play(*player);
+        }
+      }
+      Live(1);
+    }
+  }
+
+  /// They go back for as long as that leads anywhere, and else try the last row of a pause menu.
+  bool CanGoHome() {
+    constexpr int kMaxFrames = 60 * 60;
+    const int start = mFrames;
+    String place;
+    for (int tries = 0; mFrames < start + kMaxFrames && !IsHome(); ++tries) {
+      if (const String now = WhereTheyAre(); now != place) {
+        place = now;
+        tries = 0;
+      }
+      Somebody();
+      for (const auto& player : mBand) {
+        if (tries % 6 == 5 && !IsHome()) TapAndLook(player->Pad(), kPadStart);
+        if (Screen().ends_with("pause_screen")) {
+          for (const JoypadButton button : {kPadUp, kPadGreen}) TapAndLook(player->Pad(), button);
+        }
+        if (!IsHome()) TapAndLook(player->Pad(), kPadRed);
+      }
+      if (HasKeyboard() && !IsHome()) TapKey("Escape");
+    }
+    return IsHome();
+  }
+
+  static Belongings Count() {
+    Belongings all;
+    for (const Symbol song : {"papersatellites", "slowneon", "ironweather"}) {
+      for (int part = 0; part <= kTrackNone; ++part) {
+        all[MakeString("Best of %s, %d", song, part)] =
+            Owner().GetSongHighScore(song, static_cast<TrackType>(part));
+      }
+    }
+    for (const auto& character : Owner().GetAllChars()) {
+      all["Money of " + character->CharName()] = character->Money();
+    }
+    for (int band = 0; band < Owner().NumBands(); ++band) {
+      all["Fans of " + Owner().GetDuvi(band)->DuviName()] = Owner().GetDuvi(band)->Fans();
+    }
+    return all;
+  }
+
+  String WhereTheyAre() const {
+    return MakeString("%s %s, %d players", Screen(), Script("{duvi_ui current_event}").Str(),
+                      static_cast<int>(mBand.size()));
+  }
+
+  const int mSeed = std::getenv("DUVI_EVENING") ? std::atoi(std::getenv("DUVI_EVENING")) : 1;
+  std::mt19937 mRandom;
+  std::vector<std::unique_ptr<Bot>> mBand;
+  Belongings mBelongings;
+  int mFrames = 0;
+};
+
+const Evening::Step Evening::kSteps[] = {
+    {30, "Somebody confirms", &Evening::Confirm},
+    {12, "All confirm in turn", &Evening::AllConfirm},
+    {15, "Somebody looks through the rows", &Evening::Move},
+    {8, "Somebody goes back", &Evening::GoBack},
+    {5, "Somebody presses anything", &Evening::PressAnything},
+    {4, "Somebody presses Start", &Evening::PressStart},
+    {4, "They look around", &Evening::LookAround},
+
+    {6, "Somebody chooses from the main menu", &Evening::ChooseFromTheMainMenu},
+    {4, "They pick a set list", &Evening::PickASetList},
+    {4, "Somebody types", &Evening::Type},
+
+    {12, "They play to the end", &Evening::PlayToTheEnd},
+    {4, "They play badly", &Evening::PlayBadly},
+
+    {8, "Somebody comes", &Evening::Come},
+    {3, "Somebody leaves", &Evening::Leave},
+    {1, "All leave", &Evening::AllLeave},
+    {3, "Somebody swaps instruments", &Evening::SwapInstruments},
+    {1, "Somebody pulls out the microphones", &Evening::PullMicrophone},
+
+    {3, "Somebody presses three buttons at once", &Evening::PressSeveralAtOnce},
+    {4, "All press at once", &Evening::AllPressAtOnce},
+    {4, "Confirm, and back at once", &Evening::ConfirmAndGoBackAtOnce},
+    {2, "Confirm, and somebody leaves", &Evening::ConfirmAndLeaveAtOnce},
+    {1, "Somebody holds a button", &Evening::HoldAButton},
+    {2, "They drum on the buttons", &Evening::Drum},
+
+    {3, "They go back to the main menu", &Evening::GoHome},
+    {2, "They close the game and open it again", &Evening::Reopen},
+};
+
+const Evening::Rule Evening::kRules[] = {
+    {"Nothing is reported", &Evening::IsQuiet},
+    {"No screen takes forever", &Evening::ComesToRest},
+    {"The focus can be seen and used", &Evening::HasAFocus},
+    {"Nothing is left over at the main menu", &Evening::LeavesNothingBehind},
+    {"A song goes on until somebody pauses it", &Evening::GoesOnWithTheSong},
+    {"The main menu has music", &Evening::PlaysMusic},
+    {"No score is lost", &Evening::KeepsItsScores},
+};
+
+const Evening::Step& Evening::ChooseStep() {
+  std::vector<int> weights;
+  for (const Step& step : kSteps) weights.push_back(step.weight);
+  return kSteps[std::discrete_distribution<size_t>(weights.begin(), weights.end())(mRandom)];
+}
+
+void Evening::CheckRules() {
+  for (const Rule& rule : kRules) EXPECT_TRUE((this->*rule.holds)()) << rule.what;
+}
+
+TEST_F(Evening, DISABLED_WithFriendsWhoPressAnything) {
+  // They may type a back end's name, about which no name server is to be asked.
+  setenv("RES_OPTIONS", "attempts:0", 1);
+  std::vector<int> steps(kStepsOfAnEvening);
+  std::iota(steps.begin(), steps.end(), 0);
+  if (const char* chosen = std::getenv("DUVI_EVENING_STEPS")) {
+    std::istringstream numbers(chosen);
+    steps.assign(std::istream_iterator<int>(numbers), {});
+  }
+  Open();
+  for (const int step : steps) {
+    Take(step);
+    CheckRules();
+    ASSERT_FALSE(HasFailure()) << "In step " << step;
+  }
+}
+
+}  // namespace
