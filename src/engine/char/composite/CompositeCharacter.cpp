@@ -46,6 +46,7 @@ CompositeCharacter::~CompositeCharacter() = default;
 
 void CompositeCharacter::AddedObject(Vtn::Object* object) {
   Character::AddedObject(object);
+  mHasRamToClear = true;
   if (object->Name() == "expression.drv") mFaceDriver = dynamic_cast<CharDriver*>(object);
   if (object->Name() == "main_add.drv") mAddDriver = dynamic_cast<CharDriver*>(object);
   if (object->Name() == "OutfitLoader.outfit") mOutfitLoader = dynamic_cast<OutfitLoader*>(object);
@@ -60,6 +61,7 @@ void CompositeCharacter::RemovingObject(Vtn::Object* object) {
 }
 
 void CompositeCharacter::SyncObjects() {
+  mHasRamToClear = true;
   CollectSkin();
   SyncMakeup();
   HandleType(Message("change_char_config"));
@@ -162,7 +164,7 @@ void CompositeCharacter::UncompressTextures() {
 }
 
 void CompositeCharacter::ClearRam() {
-  if (CharEditMode()) return;
+  if (CharEditMode() || !std::exchange(mHasRamToClear, false)) return;
   for (RndTexRenderer* renderer : ObjDirItr<RndTexRenderer>(this, true)) {
     if (renderer->GetDraw() != this) delete renderer->GetDraw();
   }

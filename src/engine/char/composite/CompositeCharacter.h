@@ -228,6 +228,8 @@ class CompositeCharacter : public Character {
   Symbol mPrefabName{kNoPrefab};
   std::unique_ptr<CharDesc> mPendingDesc;  ///< For the next SyncObjects to apply.
 
+  /// Whether anything has been added since the last ClearRam, which goes through every object.
+  bool mHasRamToClear = true;
   float mHeight = 0.5f;
   float mWeight = 0.5f;
   bool mShapeChanged = true;
