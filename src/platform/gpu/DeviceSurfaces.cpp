@@ -36,6 +36,7 @@ void Device::FitToWindow() {
 }
 
 void Device::FitSurface(Surface& surface) {
+  glActiveTexture(kCopyUnit);  // New buffers bind a texture.
   if (!surface.Fit(mPictureSize, mSamples)) return;
   const OutsideTarget scope(*this);
   glClearColor(0, 0, 0, 0);

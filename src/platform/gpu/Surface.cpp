@@ -31,7 +31,14 @@ GlName Attach(GLenum attachment, GLenum format, Size size, int samples) {
 void Surface::Buffers::Create(Size size, int samples) {
   framebuffer = GlName(GlName::Kind::kFramebuffer);
   glBindFramebuffer(GL_FRAMEBUFFER, framebuffer.Get());
-  color = Attach(GL_COLOR_ATTACHMENT0, GL_RGBA8, size, samples);
+  if (samples > 0) {
+    // As in a texture without a size: only like formats can be resolved.
+    multisampledColor = Attach(GL_COLOR_ATTACHMENT0, GL_RGBA, size, samples);
+  } else {
+    color.BindForCopy(size);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, color.mName.Get(),
+                           0);
+  }
   depth = Attach(GL_DEPTH_ATTACHMENT, GL_DEPTH_COMPONENT24, size, samples);
 }
 

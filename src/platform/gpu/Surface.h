@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/gpu/GlName.h"
+#include "platform/gpu/Texture.h"
 #include "platform/gpu/Types.h"
 
 namespace platform::gpu {
@@ -42,10 +43,12 @@ class Surface {
 
   struct Buffers {
     GlName framebuffer;
-    GlName color;
+    /// Unless it is multisampled.
+    Texture color;
+    GlName multisampledColor;
     GlName depth;
 
-    /// Leaves the framebuffer bound.
+    /// Leaves the framebuffer bound, and `color` to the active texture unit.
     void Create(Size size, int samples);
   };
 

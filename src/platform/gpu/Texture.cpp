@@ -48,7 +48,7 @@ void Texture::BindForCopy(Size size) {
   mWaitingPixels.clear();
   mWaitingPlane.clear();
   BindName();
-  Store(GL_RGBA, nullptr);
+  Store(GL_BGRA, nullptr);
 }
 
 void Texture::BindName() {
@@ -58,8 +58,10 @@ void Texture::BindName() {
 
 void Texture::Store(uint32_t format, const void* pixels) {
   if (mSize != mStoredSize || format != mStoredFormat) {
-    glTexImage2D(GL_TEXTURE_2D, 0, format == GL_RED ? GL_R8 : GL_RGBA8, mSize.width, mSize.height,
-                 0, format, GL_UNSIGNED_BYTE, pixels);
+    // Without a size, the format of the pixels decides how they are stored.
+    const GLint stored = format == GL_RED ? GL_R8 : GL_RGBA;
+    glTexImage2D(GL_TEXTURE_2D, 0, stored, mSize.width, mSize.height, 0, format, GL_UNSIGNED_BYTE,
+                 pixels);
     mStoredSize = mSize;
     mStoredFormat = format;
   } else if (pixels) {

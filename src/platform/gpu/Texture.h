@@ -23,10 +23,12 @@ class Texture {
 
  private:
   friend class Device;
+  friend class Surface;
 
   /// Binds to the active texture unit, uploading whatever waits.
   void Bind();
-  /// Binds likewise and makes room for a copy of the given size.
+  /// Binds likewise and makes room for what is drawn or copied, in the window's own format: only
+  /// then can a software renderer copy from one to another without drawing.
   void BindForCopy(Size size);
   void BindName();
   void Store(uint32_t format, const void* pixels);
