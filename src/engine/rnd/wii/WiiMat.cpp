@@ -173,7 +173,8 @@ class ShadingBuilder {
     if (length == 0) return;
 
     const gpu::Matrix34 distanceToU{{{0, 0, -1 / length, -mEnv->FadeStart() / length}}};
-    gradient.Select(kFadeMap);
+    // It has more steps than a fade has rows on the screen, and every pixel looks it up.
+    gradient.Select(kFadeMap, gpu::Wrap::kClamp, gpu::Filter::kNearest);
     mShading.AddStage({.alpha = Product(kTexture, kPrevious),
                        .map = kFadeMap,
                        .texCoord = AddTexGen(gpu::TexGen::kViewPosition, distanceToU),

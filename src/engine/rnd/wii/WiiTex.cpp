@@ -60,10 +60,10 @@ void WiiTex::ReadBack(RndBitmap& bitmap) {
   std::memcpy(bitmap.Pixels(), image.pixels.data(), bitmap.PixelBytes());
 }
 
-void WiiTex::Select(int map, gpu::Wrap wrap) {
+void WiiTex::Select(int map, gpu::Wrap wrap, gpu::Filter filter) {
   if (IsScreenCopy()) CopyFullScreen();
   const bool canRepeat = PowerOf2() && !IsScreenCopy();
-  TheWiiRnd->Device().SetTexture(map, mTexture, canRepeat ? wrap : gpu::Wrap::kClamp);
+  TheWiiRnd->Device().SetTexture(map, mTexture, canRepeat ? wrap : gpu::Wrap::kClamp, filter);
 }
 
 gpu::Swizzle WiiTex::Swizzle() const {

@@ -21,7 +21,8 @@ class WiiTex : public RndTex, public WiiDrawTarget {
   void UnlockBitmap() override;
 
   /// Loads it on a map. A texture whose sides are not powers of two never repeats.
-  void Select(int map, platform::gpu::Wrap wrap = platform::gpu::Wrap::kClamp);
+  void Select(int map, platform::gpu::Wrap wrap = platform::gpu::Wrap::kClamp,
+              platform::gpu::Filter filter = platform::gpu::Filter::kSmooth);
   /// How a stage must read it.
   platform::gpu::Swizzle Swizzle() const;
   /// It has no colour of its own, only coverage.
