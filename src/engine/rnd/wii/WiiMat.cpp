@@ -227,6 +227,15 @@ bool WiiMat::BeginSelection(RndMat& mat, bool particles) {
   return true;
 }
 
+bool WiiMat::LeavesNoTrace(const RndMat& mat) {
+  const gpu::Blend blend = FrameBlend(mat.GetBlend());
+  const bool needsAlpha = blend == gpu::Blend::kAlpha || blend == gpu::Blend::kAlphaAdd;
+  const bool writesDepth =
+      mat.GetZMode() != RndMat::kZModeDisable && mat.GetZMode() != RndMat::kZModeTransparent;
+  return needsAlpha && !mat.Prelit() && ToGpu(mat.GetColor()).alpha == 0 && !writesDepth &&
+         !mat.AlphaWrite() && !sOverrideAlphaWrite;
+}
+
 void WiiMat::Select(RndMat& mat) {
   if (!BeginSelection(mat, false)) return;
   gpu::Device& device = TheWiiRnd->Device();

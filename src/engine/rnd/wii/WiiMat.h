@@ -21,10 +21,11 @@ class WiiMat {
   /// Whatever changes the device's settings in another way calls this.
   static void Forget() { sCurrent.reset(); }
 
-  /// Selects `mat` and each of its further passes in turn, and calls `draw` for each.
+  /// Selects `mat` and each of its further passes in turn, and calls `draw` for each that shows.
   template <class Draw>
   static void ForEachPass(RndMat& mat, const Draw& draw) {
     for (RndMat* pass = &mat; pass; pass = PassAfter(mat, *pass)) {
+      if (LeavesNoTrace(*pass)) continue;
       Select(*pass);
       draw();
     }
@@ -41,6 +42,8 @@ class WiiMat {
     bool operator==(const Selection&) const = default;
   };
 
+  /// Whether it is so transparent that drawing with it changes nothing, as lights that are off are.
+  static bool LeavesNoTrace(const RndMat& mat);
   /// False when there is nothing to load.
   static bool BeginSelection(RndMat& mat, bool particles);
   /// Null at the end of the chain, or where it would come round to a pass already drawn.

@@ -93,6 +93,27 @@ TEST_F(Material, WritesAlphaOnlyWhenAsked) {
   EXPECT_EQ(Shade("(color 1 1 1 0.5) (alpha_write TRUE)").alpha, 128);
 }
 
+TEST_F(Material, IsNotDrawnWithWhereItIsTooTransparentToLeaveATrace) {
+  const std::pair<const char*, uint64_t> kCases[] = {
+      {"(blend src_alpha) (z_mode transparent)", 0},
+      {"(blend src_alpha_add) (z_mode disable)", 0},
+      {"(blend add) (z_mode disable)", 1},
+      {"(blend src_alpha) (z_mode normal)", 1},
+      {"(blend src_alpha) (z_mode disable) (alpha_write TRUE)", 1},
+      {"(blend src_alpha) (z_mode disable) (prelit TRUE)", 1},
+  };
+  for (const auto& [fields, expected] : kCases) {
+    LoadScene(MakeString(R"((Mat "quad.mat" (color 1 1 1 0) %s))", fields) + Quad{});
+    uint64_t draws = 0;
+    Draw([&] {
+      draws -= TheWiiRnd->Device().GetTotals().draws;
+      Scene().DrawShowing();
+      draws += TheWiiRnd->Device().GetTotals().draws;
+    });
+    EXPECT_EQ(draws, expected) << fields;
+  }
+}
+
 TEST_F(Material, AddsAmbientLightToUpToThreeDirectionalLights) {
   EXPECT_THAT(Shade("(color 1 1 0.5)", R"(
       (Light "slanted.lit" (color 1 0 0) (local (rot 0 0 60)))
