@@ -18,8 +18,9 @@ class WiiPostProc : public RndPostProc {
   static void Terminate();
   /// The hall of time echoes a texture renderer of the venue, and is off without one.
   static void SetWorldFinder(WorldFinder finder) { sWorldFinder = finder; }
-  /// Whether bloom, desaturation, film noise and depth of field are drawn. They cover the screen
-  /// several times over, so a software renderer goes without them until it is told otherwise.
+  /// Whether bloom, desaturation, film noise, depth of field and reflections are drawn. They cover
+  /// the screen, or draw the band, a second time, so a software renderer goes without them until it
+  /// is told otherwise.
   static bool FullEffects() { return sFullEffects; }
   static void SetFullEffects(bool full) { sFullEffects = full; }
 

@@ -5,6 +5,7 @@
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
 #include "engine/rnd/scene/RndCam.h"
+#include "engine/rnd/wii/WiiPostProc.h"
 #include "engine/system/ScopedValue.h"
 
 namespace {
@@ -55,7 +56,7 @@ void WorldReflection::Load(BinStream& in) {
 
 void WorldReflection::DrawShowing() {
   RndCam* viewer = RndCam::Current();
-  if (!viewer || mDrawing || mVerticalStretch == 0) return;
+  if (!viewer || mDrawing || mVerticalStretch == 0 || !WiiPostProc::FullEffects()) return;
   const ScopedValue drawing(mDrawing, true);
   PlaceCamera(*viewer);
   mCam->Select();

@@ -6,7 +6,8 @@
 #include "engine/rnd/scene/RndTransformable.h"
 
 /// Draws the image of some drawables in a mirror, which is its own x-y plane. It clips nothing:
-/// draw it first, and a translucent floor over it. Lives in a venue.
+/// draw it first, and a translucent floor over it. Lives in a venue. Without the renderer's full
+/// effects it shows nothing.
 class WorldReflection : public RndDrawable, public RndTransformable {
  public:
   OBJ_CLASS_NAME("WorldReflection")

@@ -2,6 +2,7 @@
 #include "engine/rnd/mesh/RndMesh.h"
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/texture/RndTex.h"
+#include "engine/rnd/wii/WiiPostProc.h"
 #include "engine/rnd/wii/WiiRnd.h"
 #include "engine/world/camera/CamShot.h"
 #include "engine/world/lighting/LightPreset.h"
@@ -186,6 +187,9 @@ TEST_F(WorldDirTest, AReflectionShowsTheFrontsOfItsObjectsBeyondItsPlane) {
   RndTransformable& mount = *mVenue->New<RndTransformable>("mount");
   mount.SetLocalPos({0, 0, 3});
   Cam().SetTransParent(&mount, true);
+  WiiPostProc::SetFullEffects(false);
+  EXPECT_THAT(Seen(-8, -2), IsBlack());
+  WiiPostProc::SetFullEffects(true);
   EXPECT_THAT(Seen(-8, -2), IsColor(255, 0, 0));
   EXPECT_THAT(Seen(-8, -6), IsBlack());
   EXPECT_THAT(Seen(0, -2), IsBlack());
