@@ -85,6 +85,7 @@ void Device::SmoothEdges(bool smooth) {
 }
 
 void Device::CreateSamplers(bool anisotropic) {
+  const GLint reduction = mFullQuality ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR_MIPMAP_NEAREST;
   for (const Filter filter : {Filter::kSmooth, Filter::kNearest}) {
     for (const Wrap wrap : {Wrap::kClamp, Wrap::kRepeat}) {
       GlName& sampler = mSamplers[static_cast<int>(filter)][static_cast<int>(wrap)];
@@ -95,8 +96,7 @@ void Device::CreateSamplers(bool anisotropic) {
       glSamplerParameteri(name, GL_TEXTURE_WRAP_S, edge);
       glSamplerParameteri(name, GL_TEXTURE_WRAP_T, edge);
       glSamplerParameteri(name, GL_TEXTURE_MAG_FILTER, smooth ? GL_LINEAR : GL_NEAREST);
-      glSamplerParameteri(name, GL_TEXTURE_MIN_FILTER,
-                          smooth ? GL_LINEAR_MIPMAP_LINEAR : GL_NEAREST);
+      glSamplerParameteri(name, GL_TEXTURE_MIN_FILTER, smooth ? reduction : GL_NEAREST);
       glSamplerParameterf(name, GL_TEXTURE_LOD_BIAS, kSharpnessBias);
       if (smooth && anisotropic) {
         glSamplerParameterf(name, GL_TEXTURE_MAX_ANISOTROPY_EXT, kAnisotropy);

@@ -38,7 +38,8 @@ class Device {
     uint64_t programsCompiled = 0;
   };
 
-  /// Antialiased edges and anisotropic filtering cost a software renderer several times its frame.
+  /// Antialiased edges and anisotropic filtering cost a software renderer several times its frame,
+  /// and blending between mipmap levels a tenth of it.
   enum class Quality : uint8_t { kFullUnlessSoftware, kFull };
 
   explicit Device(Window& window, Quality quality = Quality::kFullUnlessSoftware);
