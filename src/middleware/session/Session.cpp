@@ -124,6 +124,7 @@ void Session::OperationEnd(DOOperation* operation) {
 }
 
 void Session::OnAddedToStore() {
+  Station::UpdatePatience();
   SessionDiscoveryTable* table = SessionDiscoveryTable::GetInstance();
   table->SetMaster(IsADuplicationMaster());
   table->EnterSession();
@@ -132,6 +133,7 @@ void Session::OnAddedToStore() {
 }
 
 void Session::OnMasterChanged(const ChangeMasterStationOperation& change) {
+  Station::UpdatePatience();
   InitSessionDescription(true);
   if (!change.IsARoleChange()) return;
   SessionDiscoveryTable* table = SessionDiscoveryTable::GetInstance();

@@ -26,6 +26,15 @@ void FlushStream() {
   if (bundling.IsEnabled()) bundling.Flush();
 }
 
+/// The master that decides for this station which of its peers are lost; invalid when none does.
+DOHandle GetDecidingMaster() {
+  if (!Session::s_bMasterSignalsFaultsToAll || Session::GetRole() != Session::kSessionDuplica) {
+    return {};
+  }
+  const Station* master = Station::Find(Session::GetSessionMaster());
+  return master && master->IsConnected() ? master->GetHandle() : DOHandle();
+}
+
 bool Spreads(DOOperation* operation) {
   const auto* change = ChangeDupSetOperation::DynamicCast(operation);
   return operation->GetType() == OperationType::AddToStore || (change && change->IsAnAddition());
@@ -91,6 +100,21 @@ void Station::SetConnection(EndPointHolder endPoint) {
   endPoint->RegisterEventHandler(ObjDupProtocol::GetInstance());
   endPoint->SetConnectionID(GetHandle().GetValue());
   m_pEndPoint = std::move(endPoint);
+  UpdatePatience();
+}
+
+// If two clients gave each other up while the master keeps both, their games would differ for good.
+// So they wait for longer than the master does, whose verdict then comes first.
+void Station::UpdatePatience() {
+  constexpr uint32_t kClientsPatience = 3;
+  const uint32_t usual = Stream::GetSettings(StreamType::Replication)->maxSilenceTime;
+  const DOHandle master = GetDecidingMaster();
+  for (Station& station : SelectionIteratorTemplate<Station>()) {
+    EndPoint* endPoint = station.GetEndPoint();
+    if (!endPoint || endPoint->GetMaxSilenceTime() == kInfiniteTimeout) continue;
+    const bool othersDecide = master.IsValid() && station.GetHandle() != master;
+    endPoint->SetMaxSilenceTime(othersDecide ? kClientsPatience * usual : usual);
+  }
 }
 
 EndPointHolder Station::ReleaseConnection() {
@@ -149,9 +173,15 @@ bool Station::SignalFault(bool immediate) {
   return true;
 }
 
-void Station::SignalAsFaulty(uint32_t reason) {
-  if (m_pEndPoint && GetCaller() == Session::GetSessionMaster()) {
-    m_pEndPoint->SignalFaultEvent(reason, false);
+void Station::SignalAsFaulty(uint32_t) {
+  if (!IsConnected()) return;
+  if (GetCaller() == Session::GetSessionMaster()) {
+    m_pEndPoint->SignalFaultEvent(kFaultReported, false);
+  } else if (Session::s_bMasterSignalsFaultsToAll &&
+             Session::GetRole() == Session::kSessionMaster) {
+    // Two clients have lost each other for good, so the younger one has to go.
+    Station* younger = Find(std::max(GetHandle(), GetCaller()));
+    if (younger) younger->SignalFault(false);
   }
 }
 
@@ -161,6 +191,7 @@ void Station::InitiateFaultProcessingForStation(DOHandle station, uint32_t reaso
     RootTransport::GetInstance()->GetRouter()->EnableRouting(false);
   }
   if (Session::s_bMasterSignalsFaultsToAll) SpreadFault(station, reason);
+  UpdatePatience();
 
   const auto job = MakeRef<JobProcessFault>(station);
   if (job->FaultProcessingShouldStop()) return;
@@ -169,12 +200,16 @@ void Station::InitiateFaultProcessingForStation(DOHandle station, uint32_t reaso
 }
 
 // A station that loses the master keeps the others: if the master is dead, they go on together, and
-// if it is not, it has them drop the station.
+// if it is not, it has them drop the station. One that loses another leaves it to the master.
 void Station::SpreadFault(DOHandle handle, uint32_t reason) {
   const Station* faulty = Find(handle);
-  if (!faulty || Session::GetRole() != Session::kSessionMaster) return;
-  RMCContext context;
-  context.SetFlag(RMCContext::OneWay | RMCContext::ToAllStations);
+  const DOHandle master = GetDecidingMaster();
+  const bool decidesHere = Session::GetRole() == Session::kSessionMaster;
+  const bool asksMaster = master.IsValid() && reason == EndPoint::kPeerLost;
+  if (!faulty || !(decidesHere || asksMaster)) return;
+  RMCContext context(master);
+  context.SetFlag(RMCContext::OneWay);
+  if (decidesHere) context.SetFlag(RMCContext::ToAllStations);
   faulty->Call<&Station::SignalAsFaulty>(&context, reason);
 }
 
@@ -209,6 +244,8 @@ void Station::OperationBegin(DOOperation* operation) {
 
 void Station::OperationEnd(DOOperation* operation) {
   switch (operation->GetType()) {
+    case OperationType::AddToStore:
+      return UpdatePatience();
     case OperationType::FaultRecovery:
       if (!IsADuplicationMaster()) return;
       SetState(Faulty);

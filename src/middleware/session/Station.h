@@ -67,6 +67,9 @@ class Station : public ReplicatedClass<Station, StationBase> {
   static void InitiateFaultProcessingForStation(DOHandle station, uint32_t reason);
   /// Gives up waiting for the station. True when that had been done before.
   bool TestAndSetFaultFlag();
+  /// Adapts how long each station may be silent to who decides about it. For each change of the
+  /// session's master, and for its loss.
+  static void UpdatePatience();
   /// Has the middleware let go of the station, so that it can be destroyed.
   void ReleaseSystemReferences();
 

@@ -223,7 +223,56 @@ class DecidingMaster : public SeveralStations {
   DecidingMaster() {
     mBeforeFacade = [] { Session::s_bMasterSignalsFaultsToAll = true; };
   }
+
+  /// Lets nothing through from one station to the other.
+  void Cut(StationProcess& from, StationProcess& to) {
+    struct Barrier : VirtualNATDevice {
+      bool TranslateOutgoing(StationURL* target) override {
+        return target->GetPortNumber() == port;
+      }
+      uint16_t port = 0;
+    };
+    from.Run([port = PortOf(to)] {
+      static Barrier sBarrier;
+      sBarrier.port = port;
+      RootTransport::GetInstance()->AttachVNATDevice(&sBarrier);
+    });
+  }
+  static void Mend(StationProcess& from) {
+    from.Run([] { RootTransport::GetInstance()->DetachVNATDevice(); });
+  }
 };
+
+TEST_F(DecidingMaster, KeepsTwoClientsTogetherUnlessTheyHaveLostEachOtherForGood) {
+  FormSession(4);
+  const DOHandle lamp = MakeLamp(At(1), 1), younger = HandleOf(At(2));
+  Cut(At(1), At(2)), Cut(At(2), At(1));
+  At(1).Run([=] { Lamp::Find(lamp)->SetLevel(2); });
+  Wait(10'000);
+  Mend(At(1)), Mend(At(2));
+  EXPECT_TRUE(Shows(lamp, 2));
+  ExpectToGoOnWith(4);
+
+  Cut(At(1), At(2)), Cut(At(2), At(1));
+  EXPECT_TRUE(Everywhere(
+      [=] {
+        const bool isYounger = Station::GetLocalStation() == younger;
+        return CountStations() == (isYounger ? 1 : 3);
+      },
+      60'000));
+  At(2).Kill();
+  ExpectToGoOnWith(3);
+}
+
+TEST_F(DecidingMaster, IsNotReplacedByAClientThatLosesItAlone) {
+  FormSession(3);
+  const DOHandle master = HandleOf(At(0)), outcast = HandleOf(At(1));
+  At(1).Run([=] { Station::Find(master)->SignalFault(true); });
+  EXPECT_TRUE(Everywhere(
+      [=] { return CountStations() == (Station::GetLocalStation() == outcast ? 1 : 2); }));
+  Leave(At(0));  // It can hand the session over.
+  EXPECT_TRUE(At(2).Run([] { return Session::GetRole() == Session::kSessionMaster; }));
+}
 
 TEST_F(DecidingMaster, HasAllOthersDropTheStationItLostWhichEndsUpAlone) {
   FormSession(4);

@@ -33,6 +33,11 @@ void AnswerMigration(uint16_t callID, DOHandle oldMaster, DOHandle object, qResu
         StationBase::GetLocalStation().GetValue());
 }
 
+bool IsPresent(DOHandle station) {
+  const RefTemplate<StationBase> found(station);
+  return found && found->IsConnected() && found->GetState() == StationBase::Participating;
+}
+
 }  // namespace
 
 bool DOProtocolClient::MigrateObject_PrepareRequest(Message& request, uint16_t callID,
@@ -129,6 +134,10 @@ bool DOProtocolServer::AddDuplica(DOHandle handle, const MasterStationRef& maste
 bool DOProtocolServer::RenewDuplica(DuplicatedObject& object, const MasterStationRef& master,
                                     Message& discovery) {
   if (object.IsADuplicationMaster()) return object.HasMainReference();
+  // A station that has lost the master takes the object over. Whoever still has the master does not
+  // follow it, or would end up with a version ahead of the master's.
+  if (object.GetMasterStation() != GetSender() && IsPresent(object.GetMasterStation()))
+    return false;
   if (!object.GetDOClass()->DiscoveryMessageIsWhole(object, discovery)) return false;
   if (master.GetVersion() != object.GetMasterVersion()) {
     object.ChangeMasterStation(GetSender(), object.GetMasterStation(), master, nullptr,
