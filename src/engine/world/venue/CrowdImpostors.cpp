@@ -10,6 +10,7 @@
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/texture/RndTex.h"
 #include "engine/rnd/wii/WiiMat.h"
+#include "engine/rnd/wii/WiiRnd.h"
 
 namespace {
 
@@ -55,13 +56,25 @@ Vector3 PlaceOnBillboard(const Vector2& uv, float height) {
   return {uv.x * height / 2 - height / 4, 0, height / 2 - uv.y * height};
 }
 
-void PlaceCorners(RndMesh& billboard, float height, const Vtn::Rect& part) {
+void PlaceCorners(RndMesh& billboard, float height, int picture, const Vtn::Rect& part) {
   const Corners corners = CornersOf(part);
   billboard.Verts().resize(corners.size());
   for (auto vert = billboard.Verts().begin(); const Vector2& uv : corners) {
     vert->pos = PlaceOnBillboard(uv, height);
-    vert++->tex = uv;
+    vert++->tex = {(static_cast<float>(picture) + uv.x) / CrowdImpostors::kPictures, uv.y};
   }
+}
+
+/// The camera takes in the whole texture, and a picture shows the middle of that.
+void NarrowView(int picture) {
+  gpu::Device& device = TheWiiRnd->Device();
+  gpu::Matrix44 projection = device.Projection();
+  projection[0][0] *= CrowdImpostors::kPictures;
+  device.SetProjection(projection);
+  gpu::Rect area = device.Target()->Bounds();
+  area.width /= CrowdImpostors::kPictures;
+  area.x = static_cast<float>(picture) * area.width;
+  TheWiiRnd->SetViewport({area});
 }
 
 }  // namespace
@@ -77,7 +90,7 @@ CrowdImpostors::CrowdImpostors()
     : mMat(Vtn::Object::New<RndMat>()), mCam(Vtn::Object::New<RndCam>()) {
   for (int width = kPictureWidth; std::unique_ptr<RndTex> & tex : mTextures) {
     tex = Vtn::Object::New<RndTex>();
-    tex->SetBitmap(width, 2 * width, kPictureBpp, RndTex::kRendered, true);
+    tex->SetBitmap(kPictures * width, 2 * width, kPictureBpp, RndTex::kRendered, true);
     width /= 2;
   }
   mMat->SetUseEnviron(false);
@@ -100,21 +113,22 @@ std::unique_ptr<RndMesh> CrowdImpostors::BuildBillboard(float height) {
   billboard->SetMat(mMat.get());
   billboard->SetMutable(kChangingParts);
   billboard->SetTransConstraint(RndTransformable::kFastBillboardXYZ, nullptr, false);
-  PlaceCorners(*billboard, height, {0, 0, 1, 1});
+  PlaceCorners(*billboard, height, 0, {0, 0, 1, 1});
   billboard->Faces() = {{0, 1, 2}, {1, 3, 2}};
   billboard->Sync(RndMesh::kSyncAll);
   return billboard;
 }
 
-void CrowdImpostors::Crop(RndMesh& billboard, float height, const Vtn::Rect& part) {
-  PlaceCorners(billboard, height, part);
+void CrowdImpostors::Crop(RndMesh& billboard, float height, int picture, const Vtn::Rect& part) {
+  PlaceCorners(billboard, height, picture, part);
   billboard.Sync(kChangingParts);
 }
 
-bool CrowdImpostors::IsInView(const Vector3& place, float height, const Vtn::Rect& part) {
-  const Transform billboard{RndCam::Current()->WorldXfm().m, place};
+bool CrowdImpostors::IsInView(RndCam& viewer, const Vector3& place, float height,
+                              const Vtn::Rect& part) {
+  const Transform billboard{viewer.WorldXfm().m, place};
   const Corners corners = CornersOf(part);
-  return std::ranges::none_of(RndCam::Current()->WorldFrustum().planes, [&](const Plane& plane) {
+  return std::ranges::none_of(viewer.WorldFrustum().planes, [&](const Plane& plane) {
     return std::ranges::all_of(corners, [&](const Vector2& uv) {
       return plane.Dot(PlaceOnBillboard(uv, height) * billboard) < 0;
     });
@@ -130,30 +144,33 @@ void CrowdImpostors::Aim(RndCam& viewer, const Vector3& ground, float height) {
 }
 
 Vtn::Rect CrowdImpostors::Bounds(Character& character) const {
-  Vector2 at;
-  mCam->WorldToScreen(kOrigin, at);
+  const auto placeOf = [this](const Vector3& point) {
+    Vector2 at;
+    mCam->WorldToScreen(point, at);
+    return Vector2{0.5f + (at.x - 0.5f) * kPictures, at.y};
+  };
+  const Vector2 at = placeOf(kOrigin);
   Extent across{at.x, at.x};
   Extent down{at.y, at.y};
   for (const char* name : kExtremities) {
     auto* extremity = character.Find<RndTransformable>(name, false);
     if (!extremity) continue;
-    mCam->WorldToScreen(extremity->WorldXfm().v, at);
-    across.Add(at.x);
-    down.Add(at.y);
+    const auto [x, y] = placeOf(extremity->WorldXfm().v);
+    across.Add(x);
+    down.Add(y);
   }
   across = across.Padded();
   down = down.Padded();
   return {across.min, down.min, across.max - across.min, down.max - down.min};
 }
 
-void CrowdImpostors::TakePicture(Character& character, RndEnviron* env) {
-  RndCam* viewer = RndCam::Current();
+void CrowdImpostors::TakePicture(Character& character, int picture, RndEnviron* env) {
   const RndEnvironScope lighting(env, &kOrigin);
   mCam->Select();
+  NarrowView(picture);
   // The picture's alpha is the character's outline.
   WiiMat::SetOverrideAlphaWrite(true);
   character.SetShowing(true);
   character.DrawShowing();
   WiiMat::SetOverrideAlphaWrite(false);
-  viewer->Select();
 }

@@ -197,10 +197,17 @@ void WorldCrowd::Mats(std::vector<RndMat*>& mats) {
 void WorldCrowd::DrawShowing() {
   if (!mPlacementMesh || !RndCam::Current()) return;
   const Vtn::Matrix3 rotation = MemberRotation();
+  std::vector<CharData*> types;
   for (CharData& type : mCharacters) {
     if (!type.def.character || !type.impostors) continue;
     Draw3DMembers(type, rotation);
-    if (!mShow3DOnly && !type.impostors->Instances().empty()) DrawImpostors(type, rotation);
+    types.push_back(&type);
+  }
+  if (mShow3DOnly) return;
+  for (std::span<CharData*> left = types; !left.empty();) {
+    const size_t count = std::min<size_t>(left.size(), CrowdImpostors::kPictures);
+    DrawImpostors(left.first(count), rotation);
+    left = left.subspan(count);
   }
 }
 
@@ -220,18 +227,28 @@ void WorldCrowd::Draw3DMembers(const CharData& type, const Vtn::Matrix3& rotatio
   }
 }
 
-void WorldCrowd::DrawImpostors(CharData& type, const Vtn::Matrix3& rotation) {
-  Character& character = *type.def.character;
+// All pictures are taken before the first is shown, as each change of surface halts a renderer.
+void WorldCrowd::DrawImpostors(std::span<CharData*> types, const Vtn::Matrix3& rotation) {
+  RndCam& viewer = *RndCam::Current();
   mImpostors->SetLod(mLod);
-  mImpostors->Aim(*RndCam::Current(), mPlacementMesh->WorldXfm().v, type.def.height);
-  character.SetWorldXfm({rotation, {}});
-  const Vtn::Rect part = mImpostors->Bounds(character);
-  const bool seen = std::ranges::any_of(type.impostors->Instances(), [&](const Transform& member) {
-    return CrowdImpostors::IsInView(member.v, type.def.height, part);
-  });
-  if (!seen) return;
-  CrowdImpostors::Crop(*type.billboard, type.def.height, part);
-  mImpostors->TakePicture(character, mEnviron);
+  std::vector<CharData*> seen;
+  for (CharData* type : types) {
+    Character& character = *type->def.character;
+    const float height = type->def.height;
+    const int picture = static_cast<int>(seen.size());
+    mImpostors->Aim(viewer, mPlacementMesh->WorldXfm().v, height);
+    character.SetWorldXfm({rotation, {}});
+    const Vtn::Rect part = mImpostors->Bounds(character);
+    const auto inView = [&](const Transform& member) {
+      return CrowdImpostors::IsInView(viewer, member.v, height, part);
+    };
+    if (std::ranges::none_of(type->impostors->Instances(), inView)) continue;
+    CrowdImpostors::Crop(*type->billboard, height, picture, part);
+    mImpostors->TakePicture(character, picture, mEnviron);
+    seen.push_back(type);
+  }
+  if (seen.empty()) return;
+  viewer.Select();
   mImpostors->Mat().SetUseEnviron(mEnviron != nullptr);
-  type.impostors->DrawShowing();
+  for (const CharData* type : seen) type->impostors->DrawShowing();
 }

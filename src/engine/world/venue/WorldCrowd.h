@@ -114,7 +114,8 @@ class WorldCrowd : public RndDrawable, public RndPollable {
 
   Vtn::Matrix3 MemberRotation() const;
   static void Draw3DMembers(const CharData& type, const Vtn::Matrix3& rotation);
-  void DrawImpostors(CharData& type, const Vtn::Matrix3& rotation);
+  /// As many types as there is room for pictures.
+  void DrawImpostors(std::span<CharData*> types, const Vtn::Matrix3& rotation);
 
   ObjPtr<RndMesh> mPlacementMesh{this};
   ObjList<CharData> mCharacters{this};

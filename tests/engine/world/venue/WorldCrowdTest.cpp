@@ -133,8 +133,8 @@ TEST_F(WorldCrowdTest, DealsItsCharactersOutByFractions) {
 }
 
 TEST_F(WorldCrowdTest, ImpostorsLookAsTheCharacterDoes) {
-  WorldCrowd& crowd =
-      LoadCrowd(R"((characters ("a" 10)) (members ((places ((pos -4 0 5)) ((pos 4 0 5))))))");
+  WorldCrowd& crowd = LoadCrowd(R"((characters ("a" 10) ("b" 10))
+                   (members ((places ((pos -4 0 5)) ((pos 4 0 5)))) ((places ((pos 0 0 5))))))");
   crowd.Set3DCharList({{{0, 1}}});
   const auto draw = [&] {
     return DrawWorld([&] {
@@ -145,7 +145,7 @@ TEST_F(WorldCrowdTest, ImpostorsLookAsTheCharacterDoes) {
   for (const int lod : {0, 1}) {
     crowd.SetLod(lod);
     draw();
-    for (const float x : {-4.0f, 4.0f}) {
+    for (const float x : {-4.0f, 0.0f, 4.0f}) {
       for (const float z : {1.0f, 7.0f}) EXPECT_THAT(At(x, z), IsColor(255, 0, 0)) << x;
       EXPECT_THAT(At(x, -1), IsBlack());
     }
