@@ -19,7 +19,8 @@ struct Vector3;
 class CrowdImpostors {
  public:
   static constexpr int kNumLods = 2;
-  static constexpr int kPictures = 6;
+  /// With more, a large window's pictures would have to be less sharp.
+  static constexpr int kPictures = 3;
 
   static std::shared_ptr<CrowdImpostors> Share();
 
