@@ -2,6 +2,7 @@
 
 #include "VocalSongTest.h"
 #include "engine/beatmatch/chart/VocalNoteList.h"
+#include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/MicWii.h"
 #include "engine/synth/voice/WiiFX.h"
@@ -251,6 +252,22 @@ TEST_F(SingingTest, OnlyARemoteSingerTakesAPeersWordAndOnlyWithinReason) {
   RunToBeat(4.5f);
   EXPECT_EQ(Vocalist().GetScore(), 0);
   EXPECT_FLOAT_EQ(Vocalist().LastFrame().pitch, 57 + 6);
+}
+
+TEST_F(SingingTest, ARemoteVoiceThatSankWithTheCrowdIsBackAfterARescueOrARetry) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  Band()[0].SetIdle(true);
+  Script("{player0 set_spoofed TRUE}");
+  const auto volume = [&] {
+    Script("{player0 remote_vocal_state 0 TRUE 0}");
+    RunSeconds(0.5f);
+    return ObjectDir::sMainDir->Find<Fader>("VocalDuckFader")->GetVal();
+  };
+  Script("{player0 set_crowd_rating 0.2} {player0 remote_update_crowd 0}");
+  EXPECT_LT(volume(), -3);
+  Script("{player0 set_crowd_rating 1}");  // No word about that comes from there.
+  EXPECT_EQ(volume(), 0);
 }
 
 TEST_F(SingingTest, InATugOfWarEachSingerScoresOnlyTheirOwnLines) {
