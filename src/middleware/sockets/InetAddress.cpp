@@ -17,12 +17,14 @@ uint32_t SwapOrder(uint32_t address) {
   return std::endian::native == std::endian::big ? address : __builtin_bswap32(address);
 }
 
-std::optional<uint32_t> Resolve(std::string_view text) {
+std::optional<uint32_t> Parse(std::string_view text) {
   if (text == "localhost") return InetAddress::kLoopback;
+  return platform::ParseDottedAddress(std::string(text));
+}
+
+std::optional<uint32_t> LookUp(std::string_view text) {
   if (text.size() > kMaxHostNameLength) return std::nullopt;
   const std::string name(text);
-  if (const auto dotted = platform::ParseDottedAddress(name)) return dotted;
-
   _QLOG(EventLog::Warning, "Inet Address \"%s\" requires a lookup", name.c_str());
   BadEvents::Signal(BadEvents::AddressLookup);
   return platform::LookUpHost(name);
@@ -31,7 +33,12 @@ std::optional<uint32_t> Resolve(std::string_view text) {
 }  // namespace
 
 bool InetAddress::SetAddress(std::string_view text) {
-  const std::optional<uint32_t> address = Resolve(text);
+  return SetNumericAddress(text) || Set(LookUp(text));
+}
+
+bool InetAddress::SetNumericAddress(std::string_view text) { return Set(Parse(text)); }
+
+bool InetAddress::Set(std::optional<uint32_t> address) {
   mAddress = address.value_or(kBroadcast);
   return address.has_value();
 }

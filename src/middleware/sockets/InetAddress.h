@@ -2,6 +2,7 @@
 
 #include <compare>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,8 @@ class InetAddress {
   /// Takes a dotted address or a host name, whose look-up blocks. A text that is refused leaves the
   /// broadcast address.
   bool SetAddress(std::string_view text);
+  /// The same for texts of others, who must not hold this machine up: it refuses host names.
+  bool SetNumericAddress(std::string_view text);
   void SetAddress(uint32_t address) { mAddress = address; }
   void SetNetworkAddress(uint32_t networkOrderAddress);
   uint32_t GetAddress() const { return mAddress; }
@@ -42,6 +45,8 @@ class InetAddress {
   }
 
  private:
+  bool Set(std::optional<uint32_t> address);
+
   uint32_t mAddress = 0;
   uint16_t mPort = 0;
 };

@@ -133,7 +133,7 @@ bool StationURL::Fields::ParseParam(std::string_view text, bool inFragment) {
   if (inFragment) {
     fragmentParams[key] = value;
   } else if (key == "address") {
-    return address.SetAddress(value);
+    return address.SetNumericAddress(value);
   } else if (key == "port") {
     address.SetPortNumber(ToNumber(value));
   } else {

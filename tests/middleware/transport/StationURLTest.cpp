@@ -73,6 +73,12 @@ TEST(StationURL, AMalformedTextStaysInvalidAndUnchanged) {
   }
 }
 
+TEST(StationURL, AsksNoNameServerAboutAHost) {
+  LogCapture log;
+  EXPECT_FALSE(StationURL("rudp:/address=some.host;port=5").IsValid());
+  EXPECT_THAT(log.Take(), testing::IsEmpty());
+}
+
 TEST(StationURL, AssignmentReplacesEverything) {
   StationURL url("rudp:/address=10.0.0.1;PID=1");
   ASSERT_TRUE(url.IsValid());
