@@ -18,6 +18,7 @@
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/TourDuvi.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/menus/save/SaveScreen.h"
 #include "game/menus/shell/MetaPanel.h"
 #include "game/play/player/Player.h"
@@ -79,19 +80,19 @@ class Evening : public MenuTest {
   // The steps. In a song, those that only move through the menus play on.
 
   void Confirm() {
-    if (IsInSong()) return Play(20);
+    if (IsInSong()) return Play(60);
     Tap(Somebody(), kPadGreen);
   }
   void GoBack() { Tap(Somebody(), kPadRed); }
   void Move() {
-    if (IsInSong()) return Play(20);
+    if (IsInSong()) return Play(60);
     VirtualPad& pad = Somebody();
     for (int left = 1 + Pick(6); left > 0; --left) TapAndLook(pad, AnyOf(kMoves));
   }
   void PressAnything() { Tap(Somebody(), AnyOf(kButtons)); }
   void PressStart() { Tap(Somebody(), kPadStart); }
   void AllConfirm() {
-    if (IsInSong()) return Play(20);
+    if (IsInSong()) return Play(60);
     for (const auto& player : mBand) TapAndLook(player->Pad(), kPadGreen);
   }
   void LookAround() { Live(60 * Pick(15)); }
@@ -100,7 +101,7 @@ class Evening : public MenuTest {
     GoHome();
     for (int menu = 0; menu < 2; ++menu) {
       VirtualPad& pad = Somebody();
-      for (int rows = Pick(8); rows > 0; --rows) TapAndLook(pad, kPadDown);
+      for (int rows = Chance(2) ? 0 : Pick(8); rows > 0; --rows) TapAndLook(pad, kPadDown);
       TapAndLook(pad, kPadGreen);
     }
   }
@@ -214,14 +215,20 @@ class Evening : public MenuTest {
   }
   bool HasAFocus() {
     const UIPanel* panel = TheUI->FocusPanel();
-    if (TheUI->InTransition() || !panel || !panel->IsUp()) return true;
+    if (TheUI->InTransition() || !panel || !panel->IsUp() || !panel->LoadedDir()) return true;
     const auto isUsable = [](const UIComponent* widget) {
       const bool isForUse =
           dynamic_cast<const UIButton*>(widget) || dynamic_cast<const UIList*>(widget);
       return isForUse && widget->Showing() && widget->GetState() != UIComponent::kDisabled;
     };
-    return !panel->LoadedDir() || isUsable(panel->FocusComponent()) ||
+    return isUsable(panel->FocusComponent()) ||
            std::ranges::none_of(panel->LoadedDir()->Components(), isUsable);
+  }
+  /// Or else a dialog asks for it.
+  bool HasEachPlayersController() {
+    const auto isThere = [](const DuviUser* user) { return user->IsJoypadConnected(); };
+    return Screen() != "game_screen" || !IsAtRest() ||
+           std::ranges::all_of(TheDuviUserMgr->GetLocalParticipants(), isThere);
   }
   bool LeavesNothingBehind() {
     if (!IsHome()) return true;
@@ -346,8 +353,10 @@ class Evening : public MenuTest {
   }
 
   String WhereTheyAre() const {
-    return MakeString("%s %s, %d players", Screen(), Script("{duvi_ui current_event}").Str(),
-                      static_cast<int>(mBand.size()));
+    return MakeString("%s %s, %s, %d controllers, %d players", Screen(),
+                      Script("{duvi_ui current_event}").Str(),
+                      Script("{gamemode get game_mode}").Str(), static_cast<int>(mBand.size()),
+                      Script("{gamecfg get_num_participants}").Int());
   }
 
   const int mSeed = std::getenv("DUVI_EVENING") ? std::atoi(std::getenv("DUVI_EVENING")) : 1;
@@ -374,7 +383,7 @@ const Evening::Step Evening::kSteps[] = {
     {4, "They play badly", &Evening::PlayBadly},
 
     {8, "Somebody comes", &Evening::Come},
-    {3, "Somebody leaves", &Evening::Leave},
+    {2, "Somebody leaves", &Evening::Leave},
     {1, "All leave", &Evening::AllLeave},
     {3, "Somebody swaps instruments", &Evening::SwapInstruments},
     {1, "Somebody pulls out the microphones", &Evening::PullMicrophone},
@@ -395,6 +404,7 @@ const Evening::Rule Evening::kRules[] = {
     {"No screen takes forever", &Evening::ComesToRest},
     {"The focus can be seen and used", &Evening::HasAFocus},
     {"Nothing is left over at the main menu", &Evening::LeavesNothingBehind},
+    {"Nobody plays without a controller", &Evening::HasEachPlayersController},
     {"A song goes on until somebody pauses it", &Evening::GoesOnWithTheSong},
     {"The main menu has music", &Evening::PlaysMusic},
     {"No score is lost", &Evening::KeepsItsScores},
