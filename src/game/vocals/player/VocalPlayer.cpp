@@ -169,6 +169,7 @@ void VocalPlayer::SetMusicSpeed(float speed) {
 
 void VocalPlayer::SetPaused(bool paused) {
   mButtonsEnabled = !paused;
+  if (mMic) mMic->SetMute(paused || InTambourinePhrase() || mJukebox);
   if (VocalTrackDir* lane = Lane()) lane->SetEnableVocalsOptions(!paused);
 }
 

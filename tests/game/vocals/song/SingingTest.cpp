@@ -4,6 +4,7 @@
 #include "engine/beatmatch/chart/VocalNoteList.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
+#include "engine/synth/SynthWii.h"
 #include "engine/synth/mic/MicWii.h"
 #include "engine/synth/voice/WiiFX.h"
 #include "engine/system/data/DataFile.h"
@@ -11,6 +12,7 @@
 #include "game/band/setup/GameMode.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/hud/lane/VocalTrackDir.h"
+#include "support/audio/Recording.h"
 #include "support/audio/Singer.h"
 
 namespace {
@@ -172,6 +174,25 @@ TEST_F(SingingTest, TheSavedMicrophoneLevelHoldsFromTheStart) {
   const auto& mic = dynamic_cast<const MicWii&>(*TheSynth->GetMic(Band()[0].Pad().PadNum()));
   EXPECT_FLOAT_EQ(mic.GetGain(), ProfileMgr::SliderIxToRatio(9));
   EXPECT_FLOAT_EQ(mic.GetVolume(), 1 + ProfileMgr::SliderIxToDb(10) / 12);
+}
+
+TEST_F(SingingTest, SingersHearThemselvesUnlessTheSongIsPaused) {
+  constexpr float kLoud = 0.05f;
+  static Recording sHeard;  // The mixer plays on until the game has gone.
+  Line(4);
+  Begin({{kTrackVocals}}, 30);
+  sHeard.StartRecording(TheWiiSynth->GetMixer());
+  Band()[0].SetIdle(true);
+  Band()[0].Voice().Sing(69);
+  const auto ownVoice = [] { return sHeard.ToneLevel(440, 500); };
+  RunToBeat(2);
+  EXPECT_GT(ownVoice(), kLoud);
+  Script("{game set_paused TRUE}");
+  RunSeconds(1);
+  EXPECT_LT(ownVoice(), kLoud / 10);
+  Script("{game set_paused FALSE}");
+  RunSeconds(1);
+  EXPECT_GT(ownVoice(), kLoud);
 }
 
 TEST_F(SingingTest, AFailedSingersTambourineIsStill) {
