@@ -156,6 +156,10 @@ Mic* Synth::GetMic(int slot) {
   return slot >= 0 && slot < std::ssize(mMics) ? mMics[slot].get() : nullptr;
 }
 
+void Synth::StopAllMics() {
+  for (int slot = 0; slot < mNumMics; ++slot) GetMic(slot)->Stop();
+}
+
 void Synth::StopPlaybackAllMics() {
   for (int slot = 0; slot < mNumMics; ++slot) GetMic(slot)->StopPlayback();
 }

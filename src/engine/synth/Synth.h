@@ -93,6 +93,7 @@ class Synth : public Vtn::Object, public RndOverlay::Callback {
   void SetMic(const DataArray* config);
   /// A slot is a pad number. Null for one that does not exist.
   virtual Mic* GetMic(int slot);
+  void StopAllMics();
   void StopPlaybackAllMics();
   virtual void SetMicFX(bool) {}
   virtual bool GetMicFX() const { return false; }

@@ -525,6 +525,7 @@ TEST_F(OnlineVoices, ASingerCanTalkDuringASong) {
   HoldTalkButton(kBob, true);
   EXPECT_GT(HumHeard(), kLoud);
   ExpectTheSameResults();
+  EXPECT_GT(HumHeard(), kLoud) << "The song's end does not cut the singer off";
 }
 
 TEST_F(OnlinePlay, ABadLinkChangesNoScore) {

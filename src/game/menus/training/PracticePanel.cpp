@@ -5,7 +5,6 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
-#include "engine/synth/mic/Mic.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/session/Game.h"
 
@@ -40,7 +39,7 @@ DataNode PracticePanel::Handle(DataArray* msg, bool warn) {
       {"in_vocal_mode", &Self::InVocalMode},
       {"fade_song_out", &Self::OnFadeSongOut},
       {"fade_song_in", &Self::OnFadeSongIn},
-      {"stop_mics", &Self::StopMics},
+      {"stop_mics", [](Self&) { TheSynth->StopAllMics(); }},
       {"practice_metronome", &Self::OnPracticeMetronome},
   };
   return kMessages.Dispatch<UIPanel>(*this, msg, warn);
@@ -69,12 +68,6 @@ void PracticePanel::OnFadeSongOut(float seconds) {
 }
 
 void PracticePanel::OnFadeSongIn(float seconds) { mSongFader->DoFade(0, seconds * kMsPerSecond); }
-
-void PracticePanel::StopMics() {
-  for (int i = 0; i < TheSynth->GetNumMics(); ++i) {
-    if (Mic* mic = TheSynth->GetMic(i)) mic->Stop();
-  }
-}
 
 void PracticePanel::OnPracticeMetronome(Symbol click) {
   if (mVocalMode || mSpeedRatio == 1) return;

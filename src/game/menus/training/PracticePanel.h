@@ -26,7 +26,6 @@ class PracticePanel : public UIPanel {
  private:
   void OnFadeSongOut(float seconds);
   void OnFadeSongIn(float seconds);
-  void StopMics();
   void OnPracticeMetronome(Symbol click);
 
   std::unique_ptr<Fader> mSongFader;

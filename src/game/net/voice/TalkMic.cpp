@@ -21,12 +21,16 @@ bool TalkMic::IsPressingToTalk(int player) {
 }
 
 void TalkMic::Poll() {
-  if (mMic && (!IsPressingToTalk(mPlayer) || mInSong != IsInSong())) Close();
+  if (mMic && (!IsPressingToTalk(mPlayer) || mInSong != IsInSong() || WasSwitchedOff())) {
+    Close();
+  }
   if (mMic || !TheSynth) return;
   for (const User* user : TheNetSession->GetLocalPlayers()) {
     if (IsPressingToTalk(user->UserNum()) && Open(user->UserNum())) return;
   }
 }
+
+bool TalkMic::WasSwitchedOff() const { return !mTurnedOn && !mMic->IsRunning(); }
 
 bool TalkMic::Open(int player) {
   mInSong = IsInSong();

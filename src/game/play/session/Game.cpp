@@ -71,6 +71,7 @@ Game::~Game() {
   UpdateScreenDimming();
   // What was cut off by the pause would otherwise go on in the next song.
   TheSynth->PauseAllSfx(false);
+  TheSynth->StopAllMics();
   TheGame = nullptr;
   TheSongInPlay = nullptr;
 }

@@ -195,6 +195,16 @@ TEST_F(SingingTest, SingersHearThemselvesUnlessTheSongIsPaused) {
   EXPECT_GT(ownVoice(), kLoud);
 }
 
+TEST_F(SingingTest, AMicrophoneIsOffAgainAfterTheSong) {
+  Line(4);
+  Begin({{kTrackVocals}}, 14);
+  const Mic& mic = *TheSynth->GetMic(Band()[0].Pad().PadNum());
+  RunToBeat(2);
+  EXPECT_TRUE(mic.IsRunning());
+  Band().Leave();
+  EXPECT_FALSE(mic.IsRunning());
+}
+
 TEST_F(SingingTest, AFailedSingersTambourineIsStill) {
   Shake(4);
   Shake(8);
