@@ -12,6 +12,7 @@
 #include "engine/system/data/DataFile.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
@@ -492,6 +493,8 @@ TEST_F(OnlineVoices, WhoeverHoldsTheButtonInTheLobbyIsHeardUnlessMuted) {
   EXPECT_LT(HumHeard(), kSilent);
   HoldTalkButton(kCat, true);
   EXPECT_GT(HumHeard(), kLoud);
+  On(kCat, [] { controllers::AssignUSBMics(); });
+  EXPECT_GT(HumHeard(), kLoud) << "Whoever joins beside Cat does not cut her off";
 
   Press(kAnn, {kPadYellow, kPadGreen});
   EXPECT_GT(HumHeard(), kLoud) << "Only Bob is muted";
@@ -525,6 +528,7 @@ TEST_F(OnlineVoices, ASingerCanTalkDuringASong) {
   HoldTalkButton(kBob, true);
   EXPECT_GT(HumHeard(), kLoud);
   ExpectTheSameResults();
+  Hum(kBob);
   EXPECT_GT(HumHeard(), kLoud) << "The song's end does not cut the singer off";
 }
 

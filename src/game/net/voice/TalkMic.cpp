@@ -21,16 +21,14 @@ bool TalkMic::IsPressingToTalk(int player) {
 }
 
 void TalkMic::Poll() {
-  if (mMic && (!IsPressingToTalk(mPlayer) || mInSong != IsInSong() || WasSwitchedOff())) {
-    Close();
-  }
+  // The end of a song, or a player who joins, turns microphones off; the talker's comes on again.
+  const bool goesOn = mMic && mMic->IsRunning() && IsPressingToTalk(mPlayer);
+  if (!goesOn || mInSong != IsInSong()) Close();
   if (mMic || !TheSynth) return;
   for (const User* user : TheNetSession->GetLocalPlayers()) {
     if (IsPressingToTalk(user->UserNum()) && Open(user->UserNum())) return;
   }
 }
-
-bool TalkMic::WasSwitchedOff() const { return !mTurnedOn && !mMic->IsRunning(); }
 
 bool TalkMic::Open(int player) {
   mInSong = IsInSong();

@@ -25,8 +25,6 @@ class TalkMic {
  private:
   bool Open(int player);
   bool TurnOn(int player);
-  /// The song that it was on for is over.
-  bool WasSwitchedOff() const;
 
   Mic* mMic = nullptr;
   int mPlayer = -1;
