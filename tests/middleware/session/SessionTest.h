@@ -26,8 +26,8 @@ class Lamp : public ReplicatedClass<Lamp> {
   static DOHandle Make(int32_t level, bool survivesStation = false);
 
   void SetLevel(int32_t level);
-  /// Remote: counts the knocks that this station has heard.
-  int32_t Knock(int32_t times) { return knocks += times; }
+  /// Remote: counts the knocks that this station has heard. Whatever number a peer sends, it wraps.
+  int32_t Knock(int32_t times) { return knocks = static_cast<int32_t>(int64_t{knocks} + times); }
   /// Remote: answers only at the third attempt.
   int32_t Linger();
 
