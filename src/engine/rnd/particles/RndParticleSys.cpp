@@ -187,8 +187,22 @@ void RndParticleSys::DrawShowing() {
   if (mFrameDrive) return UpdateRelativeXfm();
   const bool missedPolls = mPollsSinceDrawn > 1;
   if (missedPolls || mRelativeMotion == 1) UpdateRelativeXfm();
-  if (missedPolls) UpdateParticles();
+  if (missedPolls) {
+    ForgetUnseen();
+    UpdateParticles();
+  }
   mPollsSinceDrawn = 0;
+}
+
+/// Nothing is left of what was emitted longer ago than a life. The next step starts afresh, as if
+/// the system had long been running.
+void RndParticleSys::ForgetUnseen() {
+  const float now = CalcFrame();
+  if (mPreserve || mPauseOffscreen || now - mLastFrame <= EndFrame()) return;
+  FreeDeadParticles(now);
+  mParticlesOwed = 0;
+  mExplicitPending = 0;
+  mPreSpawnPending = true;
 }
 
 void RndParticleSys::Mats(std::vector<RndMat*>& mats) { ListOwnMat(this, mMat, mats); }

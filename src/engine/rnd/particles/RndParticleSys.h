@@ -157,6 +157,7 @@ class RndParticleSys : public RndAnimatable,
   bool HasSomethingToEmit() const;
   void UpdateRelativeXfm();
   void UpdateParticles();
+  void ForgetUnseen();
   void RunFastForward();
   void MoveParticles(float now, float frames);
   void FreeDeadParticles(float now);

@@ -96,6 +96,20 @@ TEST_F(ParticleTest, OnTheClockItCatchesUpWhenDrawnAgainUnlessItPauses) {
   }
 }
 
+TEST_F(ParticleTest, WhatWasEmittedLongBeforeItIsDrawnAgainIsForgotten) {
+  TheTaskMgr->SetSeconds(0, true);
+  RndParticleSys& system = Load("(frame_drive FALSE) (life 10 10)");
+  system.Poll();
+  system.ExplicitParticles(200, false);
+  TheTaskMgr->SetSeconds(60, false);
+  system.Poll();
+  system.DrawShowing();
+  EXPECT_EQ(system.NumActiveParticles(), 10);
+  TheTaskMgr->SetSeconds(60.1f, false);
+  system.Poll();
+  EXPECT_EQ(system.NumActiveParticles(), 10);
+}
+
 TEST_F(ParticleTest, PreSpawningStartsWithAFullLifetimeOfParticles) {
   Load("(pre_spawn TRUE) (life 40 40)").Enter();
   EXPECT_EQ(Run(1), 40);

@@ -36,10 +36,8 @@ class SongPanelTest : public PlayTest {
   void Wait(float seconds) {
     Band().RunUntil([] { return false; }, seconds);
   }
-  /// Once the meters have settled. Sparks move only while they are drawn, so an early frame lets
-  /// those go that have piled up.
+  /// Once the meters have settled.
   Picture Look(std::string_view name) {
-    DrawnScreenshot(name);
     Wait(0.4f);
     return DrawnScreenshot(name);
   }
