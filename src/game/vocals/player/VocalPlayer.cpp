@@ -147,6 +147,7 @@ void VocalPlayer::Jump(float ms, bool) {
 }
 
 void VocalPlayer::Rewind(const VocalPhrase* phrase, float ms) {
+  mFrame = {};
   mLastFrameMs = ms;
   mCompensatedMs = std::min(mCompensatedMs, ms);
   mCapNote = phrase ? std::max(phrase->firstNote, 0) : 0;

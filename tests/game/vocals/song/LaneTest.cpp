@@ -203,6 +203,21 @@ TEST_F(LaneTest, ASavedSingerSeesAndScoresNothingUntilTheNextPhrase) {
   EXPECT_EQ(Vocalist().GetTotalHits(), 2);
 }
 
+TEST_F(LaneTest, ANewAttemptShowsNeitherTheArrowNorTheVerdictOfTheLast) {
+  Line(4);
+  Line(8);
+  Begin({{kTrackVocals}}, 16);
+  const auto isShown = [] {
+    return Lane().Property("arrow_visible").Bool() ||
+           Lane().Find<RndGroup>("feedback.grp")->Showing();
+  };
+  RunToBeat(8.5f);
+  ASSERT_TRUE(isShown());
+  Script("{game_restart}");
+  Band().RunFrame();
+  EXPECT_FALSE(Band().RunUntil(isShown, 1));
+}
+
 TEST_F(LaneTest, AMissingPartIsReportedOnceAndTheSongPlaysOn) {
   Line(4);
   Begin({{kTrackVocals}}, 10);
