@@ -172,6 +172,16 @@ TEST_F(GemTrackTest, EveryAttemptStartsWithItsFirstGemsAndLines) {
   }
 }
 
+TEST_F(GemTrackTest, ANewAttemptDoesNotFinishTheLightsOfTheLast) {
+  Phrase(mGuitar, 8);
+  Begin({{kTrackGuitar}}, 16);
+  const auto isLit = [] { return Dir().Find<RndDrawable>("sweep.mesh")->Showing(); };
+  ASSERT_TRUE(Band().RunUntil(isLit));
+  Script("{game_restart}");
+  Band().RunFrame();
+  EXPECT_FALSE(Band().RunUntil(isLit, 1));
+}
+
 TEST_F(GemTrackTest, LinesMarkTheMeasuresAndASoloIsLaidOnce) {
   Run(mGuitar, 8, 4);
   mGuitar.Note(Tick(8), kSoloNote, Tick(4));
