@@ -151,6 +151,16 @@ TEST_F(TrackPanelTest, EveryFailureShowsUntilThePlayerIsBack) {
   }
 }
 
+TEST_F(TrackPanelTest, TheNameOfOneWhoIsSavedAtOnceDoesNotStay) {
+  Play({{kTrackGuitar}, {kTrackDrum}});
+  Band().RunToMs(4000);
+  PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+  Wait(1.2f);
+  PlayerOf(1).SetEnabledState(kPlayerBeingSaved, 0);
+  Wait(2);
+  EXPECT_FALSE(Shows("player_intro_02/card.grp"));
+}
+
 TEST_F(TrackPanelTest, TheHintToSaveABandMateStaysForTheNextOne) {
   Play({{kTrackGuitar, kDifficultyEasy}, {kTrackDrum}, {kTrackBass}});
   Band().RunToMs(1000);
