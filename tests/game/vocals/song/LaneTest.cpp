@@ -3,6 +3,8 @@
 #include "engine/rnd/mesh/RndMultiMesh.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/rnd/text/RndText.h"
+#include "engine/rnd/texture/RndMat.h"
+#include "engine/rnd/trigger/EventTrigger.h"
 #include "engine/ui/widgets/UISlider.h"
 #include "game/band/users/DuviUser.h"
 #include "game/vocals/lane/VocalTrack.h"
@@ -216,6 +218,17 @@ TEST_F(LaneTest, ANewAttemptShowsNeitherTheArrowNorTheVerdictOfTheLast) {
   Script("{game_restart}");
   Band().RunFrame();
   EXPECT_FALSE(Band().RunUntil(isShown, 1));
+}
+
+TEST_F(LaneTest, TheRailsStayGoldenWhenEnergyEndsTheWarningOfTheCrowd) {
+  Line(4);
+  Begin({{kTrackVocals}}, 10);
+  for (const char* event : {"indv_player_warning", "deploy", "indv_player_warning_off"}) {
+    Lane().Find<EventTrigger>(MakeString("%s.trig", event))->Trigger();
+    Band().RunUntil([] { return false; }, 0.4f);
+  }
+  const Vtn::Color& glow = Lane().Find<RndMat>("rail_glow.mat")->GetColor();
+  EXPECT_GT(glow.r, 2 * glow.b);
 }
 
 TEST_F(LaneTest, AMissingPartIsReportedOnceAndTheSongPlaysOn) {
