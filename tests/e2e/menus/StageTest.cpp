@@ -106,6 +106,27 @@ TEST_F(StageTest, HandsAndMouthsFollowTheNotesAndWhoeverMissesThemRests) {
   }
 }
 
+TEST_F(StageTest, TheCrowdCheersOnBehindTheResultsAndTheBandPosesForTheNextSong) {
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  Script("{meta_performer set_songs (papersatellites slowneon)} {ui goto_screen setup_screen}");
+  Settle();
+  AcceptSetup();
+  PlayUntil("results_screen");
+  Settle();
+  DrawPicture([this] { RunFrames(1); });
+  const CharDriver& fan = *TheWorld->Find<Character>("fan0")->Driver();
+  const CharClip* move = fan.FirstPlayingClip();
+  EXPECT_TRUE(RunUntil([&] { return fan.FirstPlayingClip() != move; }));
+
+  Tap(Leader(), kPadGreen);
+  ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
+  EXPECT_TRUE(Script("{photo_panel get has_band}").Bool());
+  PlayUntil("game_screen");
+  EXPECT_TRUE(TheCharCache->UsingCharacter(Member("vocals")));
+}
+
 TEST_F(StageTest, ALostBandSlumpsAndItsStageLivesOn) {
   Start();
   Arrive(kTrackGuitar).SetIdle(true);
