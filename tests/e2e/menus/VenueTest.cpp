@@ -139,6 +139,20 @@ TEST_F(VenueTest, TheLightTurnsRedForABandThatFails) {
   DrawnScreenshot("venue/danger");
 }
 
+TEST_F(VenueTest, ACrowdThatWasAboutToLeaveComesRoundForABandThatFinishes) {
+  AddPlainSong();
+  Form({{kTrackGuitar}});
+  Script("{modifier_mgr activate_modifier mod_nofail}");
+  Begin("plain");
+  Band()[0].SetIdle(true);
+  RunToBar(18);
+  EXPECT_THAT(Light(), StartsWith("danger"));
+  Band().Finish();
+  EXPECT_FALSE(Script("{game lost}").Bool());
+  EXPECT_THAT(Light(), StartsWith("finale"));
+  EXPECT_EQ(Script(R"({{$world find "screen.video"} get snow_blend})").Float(), 0);
+}
+
 TEST_F(VenueTest, TheCameraGoesToAMemberWhoFails) {
   Form({{kTrackGuitar}, {kTrackBass}});
   Begin("papersatellites");
