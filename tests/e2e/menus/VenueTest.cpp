@@ -153,6 +153,15 @@ TEST_F(VenueTest, ACrowdThatWasAboutToLeaveComesRoundForABandThatFinishes) {
   EXPECT_EQ(Script(R"({{$world find "screen.video"} get snow_blend})").Float(), 0);
 }
 
+TEST_F(VenueTest, TheCrowdOfADuelGoesByWhoeverPleasesItMore) {
+  AddPlainSong();
+  Form({{kTrackGuitar}, {kTrackGuitar}}, "score_duel");
+  Begin("plain");
+  Band()[0].SetIdle(true);
+  RunToBar(18);
+  EXPECT_EQ(Script("{game get excitement}").Int(), kExcitementPeak);
+}
+
 TEST_F(VenueTest, TheCameraGoesToAMemberWhoFails) {
   Form({{kTrackGuitar}, {kTrackBass}});
   Begin("papersatellites");

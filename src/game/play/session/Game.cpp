@@ -259,6 +259,10 @@ Player* Game::GetPlayerFromTrack(int track) const {
 
 Performer* Game::GetMainPerformer() const { return mBands.front()->MainPerformer(); }
 
+// In a duel, whoever pleases the crowd more sets its mood.
 ExcitementLevel Game::GetCrowdExcitement() const {
-  return GetMainPerformer()->Crowd().GetExcitement();
+  const auto excitement = [](const auto& band) {
+    return band->MainPerformer()->Crowd().GetExcitement();
+  };
+  return excitement(*std::ranges::max_element(mBands, {}, excitement));
 }
