@@ -108,6 +108,8 @@ void LightPresetManager::Poll() {
   StartDuePreset();
   LightPreset* current = mCurrent.preset;
   if (!current) return;
+  // Otherwise a clock that was set back would hold the first frame until it has caught up.
+  mCurrent.startTime = std::min(mCurrent.startTime, TheTaskMgr->Time(current->Units()));
 
   const float fade = current->FadeIn() / current->FramesPerUnit();
   const float elapsed = mCurrent.Elapsed();
@@ -117,8 +119,7 @@ void LightPresetManager::Poll() {
   current->SetFrameEx(mCurrent.Frame(), 1, !fading && wasSteady);
   // The preset's script may just have started another.
   if (!fading || !mPrevious.preset) return;
-  const float progress = std::max(elapsed / fade, 0.0f);  // A song's clock can be set back.
-  mPrevious.preset->SetFrameEx(mPrevious.Frame(), 1 - progress, false);
+  mPrevious.preset->SetFrameEx(mPrevious.Frame(), 1 - elapsed / fade, false);
 }
 
 void LightPresetManager::StartDuePreset() {

@@ -102,6 +102,16 @@ TEST_F(LightPresetManagerTest, AClockSetBackDuringAFadeShowsNoMoreThanTheOldPres
   EXPECT_NEAR(HazeAt(0), 2, 1e-4);
 }
 
+TEST_F(LightPresetManagerTest, APresetStartsAfreshWhenTheClockIsSetBack) {
+  LoadPresets(R"((LightPreset "climb" (category climb) (drawers "haze")
+                   (keyframes (0 300 (drawers (1 0))) (0 0 (drawers (1 10))))))");
+  PollAt(50);
+  Run("{$this set_lighting climb () FALSE}");
+  EXPECT_NEAR(HazeAt(53), 3, 1e-4);
+  EXPECT_NEAR(HazeAt(10), 0, 1e-4);
+  EXPECT_NEAR(HazeAt(12), 2, 1e-4);
+}
+
 TEST_F(LightPresetManagerTest, APresetMayStartTheNextFromItsOwnFrame) {
   LoadPresets(R"(
     (LightPreset "first" (type flash) (category first) (drawers "haze")
