@@ -23,6 +23,7 @@ bool EventDialogPanel::OnEventStart(const DuviEventStartMsg& msg) {
   SetTypeDef(msg.Definition());
   HandleType(msg.InitMsg());
   ForgetFocus();
+  if (IsUp()) ShowHelp();  // In place of another event's.
   return true;
 }
 
@@ -35,6 +36,10 @@ bool EventDialogPanel::OnEventDismiss() {
 void EventDialogPanel::Draw() {
   if (IsUp()) return UIPanel::Draw();
   Enter();
+  ShowHelp();
+}
+
+void EventDialogPanel::ShowHelp() {
   if (HelpBarPanel::sInstance) {
     HelpBarPanel::sInstance->DuviEventStartHelpbar(HelpBarPanel::ConfigOf(this));
   }

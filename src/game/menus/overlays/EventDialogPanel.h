@@ -19,4 +19,5 @@ class EventDialogPanel : public UIPanel {
  private:
   bool OnEventStart(const DuviEventStartMsg& msg);
   bool OnEventDismiss();
+  void ShowHelp();
 };

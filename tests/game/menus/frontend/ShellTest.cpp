@@ -211,6 +211,8 @@ TEST_F(FrontEndTest, HelpBarFollowsTheScreenAndYieldsToAnEvent) {
   EXPECT_EQ(settledText(), "play");
   EXPECT_EQ(bar.GetHeightFrame(), 200);
 
+  TheDuviUI->TriggerEvent("yielding");
+  EXPECT_EQ(settledText(), "");
   TheDuviUI->TriggerEvent("firm");
   Script("{helpbar confirm later}");
   EXPECT_EQ(settledText(), "okay");
