@@ -182,7 +182,7 @@ bool InputMgr::IsActiveAndConnected(ControllerType type) const {
 }
 
 bool InputMgr::MayDrive(const DuviUser& user) const {
-  if (HasEvent()) return true;
+  if (HasEvent() || IsJukebox()) return true;
   if (mUser) return &user == mUser || (user.IsParticipating() && AllowRemoteExit());
   return mLimit == kInputLimitNone || AllowRemoteExit() || AllowInSession(user);
 }

@@ -97,6 +97,17 @@ TEST_F(InputGate, LetsThroughOnlyThoseWhoMayDrive) {
   EXPECT_EQ(whoGetsThrough(), "press 2");
 }
 
+TEST_F(InputGate, LetsAndTellsEverybodyLeaveTheJukebox) {
+  Join("wii_guitar");
+  VirtualPad& bystander = Plug("wii_drums");
+  TheInputMgr->SetLimit(kInputLimitLocalParticipants);
+  EXPECT_FALSE(TheInputMgr->IsActiveAndConnected(kControllerDrum));
+  Script("{gamemode set_mode jukebox}");
+  EXPECT_TRUE(TheInputMgr->IsActiveAndConnected(kControllerDrum));
+  Tap(bystander, kPadGreen);
+  EXPECT_EQ(Notes(), "press 2");
+}
+
 TEST_F(InputGate, SwallowsTheBounceOfAStrum) {
   VirtualPad& pad = Plug("wii_guitar");
   Tap(pad, kPadDown);
