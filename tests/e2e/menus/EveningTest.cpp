@@ -4,10 +4,12 @@
 #include <cstdlib>
 #include <map>
 #include <random>
+#include <set>
 #include <sstream>
 
 #include "e2e/menus/MenuTest.h"
 #include "engine/obj/TaskMgr.h"
+#include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/stream/MetaMusic.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/UIManager.h"
@@ -19,7 +21,9 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/menus/overlays/HelpBarPanel.h"
 #include "game/menus/save/SaveScreen.h"
+#include "game/menus/shell/InputMgr.h"
 #include "game/menus/shell/MetaPanel.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
@@ -250,16 +254,40 @@ class Evening : public MenuTest {
     if (!IsHome()) return true;
     return ObjectDir::sMainDir->Find<MetaPanel>("meta")->GetMetaMusic()->IsPlaying();
   }
-  /// In demo mode there are none to keep.
+  /// In demo mode there are none to keep, and after it they are loaded again.
   bool KeepsItsScores() {
-    if (!SaveScreen::AutosaveIsEnabled()) return true;
+    if (!SaveScreen::AutosaveIsEnabled() || Screen() == "save_screen") return true;
     const Belongings before = std::exchange(mBelongings, Count());
     return std::ranges::all_of(before, [&](const auto& item) {
       return !item.first.starts_with("Best") || mBelongings[item.first] >= item.second;
     });
   }
+  /// A few pages change the help as they go.
+  bool SaysWhichKeysWork() {
+    static const std::set<String> kOwnHelp{"battle_screen",      "board_screen",
+                                           "calibration_screen", "login_screen",
+                                           "matchmaking_screen", "save_screen"};
+    const auto place = [] { return Screen() + Script("{duvi_ui current_event}").Str(); };
+    const String before = place();
+    Live(40);
+    if (TheUI->InTransition() || place() != before || kOwnHelp.contains(Screen())) return true;
+    Vtn::Object* dialog = ObjectDir::sMainDir->FindObject("event_dialog_panel");
+    const bool hasEvent = Script("{duvi_ui has_event}").Bool();
+    const DataArrayPtr help = HelpBarPanel::ConfigOf(
+        hasEvent ? dialog : static_cast<Vtn::Object*>(TheUI->CurrentScreen()));
+    const auto isShown = [&](Symbol key) {
+      const auto* group = HelpBarPanel::sInstance->FindInScene<RndGroup>(MakeString("%s.grp", key));
+      return group->Showing() == (help->FindArray(key, false) != nullptr);
+    };
+    return !help || !MayAnybodyDrive() || (isShown("confirm") && isShown("cancel"));
+  }
 
  private:
+  static bool MayAnybodyDrive() {
+    constexpr ControllerType kTypes[] = {kControllerDrum, kControllerGuitar, kControllerVocals};
+    return std::ranges::any_of(
+        kTypes, [](ControllerType type) { return TheInputMgr->IsActiveAndConnected(type); });
+  }
   static bool IsAtRest() { return !Script("{|| {ui in_transition} {duvi_ui has_event}}").Bool(); }
   static bool IsHome() { return Screen() == "main_screen" && IsAtRest(); }
   static bool IsInSong() { return TheGame && !TheGame->IsPaused(); }
@@ -408,6 +436,7 @@ const Evening::Rule Evening::kRules[] = {
     {"A song goes on until somebody pauses it", &Evening::GoesOnWithTheSong},
     {"The main menu has music", &Evening::PlaysMusic},
     {"No score is lost", &Evening::KeepsItsScores},
+    {"The help bar says which keys work", &Evening::SaysWhichKeysWork},
 };
 
 const Evening::Step& Evening::ChooseStep() {
