@@ -10,6 +10,7 @@ namespace {
 class WholeSongTest : public PlayTest {
  protected:
   static constexpr char kEasiestSong[] = "papersatellites";
+  static constexpr float kLongestSongSeconds = 300;
 
   void FormFullBand(Difficulty level) {
     Form({{kTrackGuitar, level}, {kTrackBass, level}, {kTrackDrum, level}, {kTrackVocals, level}});
@@ -67,12 +68,29 @@ TEST_F(WholeSongTest, ARestartedAndPausedBandScoresAsBeforeAndAfterAJumpMissesNo
   for (int user = 0; user < kSinger; ++user) EXPECT_EQ(PlayerOf(user).GetNotesHitFraction(), 1);
 }
 
-TEST_F(WholeSongTest, FlawlessSingersDrawATugOfWarWhoeverBegins) {
-  Form({{kTrackVocals, kDifficultyEasy}, {kTrackVocals, kDifficultyEasy}}, "tug_of_war");
-  ASSERT_TRUE(Band().Start(kEasiestSong));
-  Band().Finish();
+using PartAndSong = std::pair<TrackType, const char*>;
+class FlawlessRivalsTest : public WholeSongTest, public testing::WithParamInterface<PartAndSong> {};
+
+TEST_P(FlawlessRivalsTest, DrawATugOfWarWhoeverBegins) {
+  const auto& [part, song] = GetParam();
+  Form({{part, kDifficultyEasy}, {part, kDifficultyEasy}}, "tug_of_war");
+  ASSERT_TRUE(Band().Start(song));
+  Band().RunUntil(
+      [] {
+        for (Player* player : TheGame->GetActivePlayers()) {
+          if (player->CanDeployStarPower()) player->DeployDuviEnergyIfPossible();
+        }
+        return TheGamePanel->IsGameOver();
+      },
+      kLongestSongSeconds);
   EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
 }
+
+INSTANTIATE_TEST_SUITE_P(Songs, FlawlessRivalsTest,
+                         testing::Values(PartAndSong{kTrackDrum, "papersatellites"},
+                                         PartAndSong{kTrackBass, "slowneon"},
+                                         PartAndSong{kTrackVocals, "slowneon"},
+                                         PartAndSong{kTrackGuitar, "ironweather"}));
 
 TEST_F(WholeSongTest, AnIdleBandFails) {
   FormFullBand(kDifficultyEasy);

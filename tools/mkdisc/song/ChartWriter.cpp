@@ -138,10 +138,17 @@ void AddTurn(MidiTrack& track, TickSpan span, int turn) {
   }
 }
 
-void AddTurns(MidiTrack& track, const Section& section) {
+/// An energy phrase is for both players, or one of them would get more energy than the other.
+int TurnAt(const Section& section, const PartScore& part, int tick) {
+  const bool forBoth = std::ranges::any_of(
+      part.energy, [tick](const TickSpan& phrase) { return phrase.Contains(tick); });
+  return forBoth ? 0 : section.TurnAt(tick);
+}
+
+void AddTurns(MidiTrack& track, const Section& section, const PartScore& part) {
   for (int start = section.span.start; start < section.span.end; start += Section::kTurnTicks) {
     const int end = std::min(start + Section::kTurnTicks, section.span.end);
-    AddTurn(track, {start, end}, section.TurnAt(start));
+    AddTurn(track, {start, end}, TurnAt(section, part, start));
   }
 }
 
@@ -154,20 +161,13 @@ MidiTrack GemTrack(const Score& score, Part which, std::string_view name) {
       track.AddNote({gem.tick, gem.tick + gem.length}, kFirstGemKey + 12 * level + gem.lane);
     }
   }
-  for (const Section& section : score.sections) AddTurns(track, section);
+  for (const Section& section : score.sections) AddTurns(track, section, part);
   for (const TickSpan span : part.solos) track.AddNote(span, kSoloKey);
   for (const TickSpan span : part.energy) track.AddNote(span, kEnergyKey);
   for (const TickSpan span : part.fills) {
     for (int lane = 0; lane < kNumLanes; ++lane) track.AddNote(span, kFirstFillKey + lane);
   }
   return track;
-}
-
-int TurnAt(const Score& score, int tick) {
-  for (const Section& section : score.sections) {
-    if (section.span.Contains(tick)) return section.TurnAt(tick);
-  }
-  return 0;
 }
 
 /// Each figure is a phrase.
@@ -186,7 +186,7 @@ MidiTrack VocalTrack(const Score& score) {
     }
     const TickSpan phrase{figure.notes.front().tick,
                           figure.notes.back().tick + figure.notes.back().length};
-    AddTurn(track, phrase, TurnAt(score, phrase.start));
+    AddTurn(track, phrase, TurnAt(score.SectionAt(phrase.start), part, phrase.start));
     for (const TickSpan span : part.energy) {
       if (span.Contains(phrase.start)) track.AddNote(phrase, kEnergyKey);
     }

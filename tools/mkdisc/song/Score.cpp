@@ -194,6 +194,11 @@ class ScoreReader {
 
 }  // namespace
 
+const Section& Score::SectionAt(int tick) const {
+  return *std::ranges::find_if(sections,
+                               [tick](const Section& s) { return s.span.Contains(tick); });
+}
+
 double Score::Seconds(int tick) const {
   double seconds = 0;
   for (const Section& section : sections) {

@@ -74,6 +74,8 @@ struct Score {
   std::vector<Section> sections;
 
   int EndTick() const { return sections.empty() ? 0 : sections.back().span.end; }
+  /// The tick lies within the song.
+  const Section& SectionAt(int tick) const;
   double Seconds(int tick) const;
 };
 
