@@ -218,7 +218,9 @@ TEST_F(Menus, ASetListPlaysItsSongsInOrder) {
   GoToSongList();
   Press(Leader(), {kPadUp, kPadUp, kPadGreen});
   Press(Leader(), {kPadGreen, kPadRed});  // Taken back.
-  Press(Leader(), {kPadDown, kPadGreen, kPadGreen});
+  Press(Leader(), {kPadDown, kPadGreen});
+  EXPECT_EQ(Text("title.lbl"), "Iron Weather") << "The choice goes on from there";
+  Press(Leader(), {kPadUp, kPadGreen});
   Look("set_list");
   Press(Leader(), {kPadUp, kPadGreen});
   // It is still there after a step back, and after its first song has been given up.
