@@ -384,6 +384,7 @@ TEST_F(Menus, ACoverIsListedUnderWhoMadeItFamous) {
   TheSongMgr->Data("papersatellites")->FindArray("master")->Node(1) = 0;
   Press(Leader(), {kPadYellow, kPadYellow});
   Look("song_select_cover");
+  EXPECT_EQ(Text("artist.lbl"), "as made famous by Duvi House Band");
   const auto* list = TheUI->FocusPanel()->FindInScene<UIList>("songs.lst");
   String headings;
   for (int slot = 0; slot < list->GetListDisplay().NumDisplay(); ++slot) {
