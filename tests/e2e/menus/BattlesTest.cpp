@@ -99,8 +99,11 @@ TEST_F(Battles, ABandPlaysOneAndFindsItsRank) {
   EXPECT_EQ(Text("mini_rank.lbl"), "Your band has yet to play this battle.");
   Look("battle_summary");
 
-  Ask({kPadGreen});
-  AcceptSetup();
+  Ask({kPadGreen, kPadGreen});
+  Tap(Leader(), kPadGreen);
+  ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
+  EXPECT_EQ(Script("{with loading_panel {cover.mat get alpha}}").Float(), 1);
+  Settle();
   EXPECT_STREQ(TheTour->GetDuvi()->GetDaziRivalDuviName(), "The Ferrymen");
   RunSeconds(2);
   Look("battle_game");

@@ -35,6 +35,7 @@ DataNode SongMgr::Handle(DataArray* msg, bool warn) {
       {"vocal_gender", &SongMgr::VocalGender},
       {"song_path", &SongMgr::SongPath},
       {"song_file_path", &SongMgr::SongFilePath},
+      {"album_art_path", &SongMgr::GetAlbumArtPath},
       {"bank", &SongMgr::Bank},
       {"rank_tier",
        [](SongMgr& self, float rank, Symbol part) { return self.RankTier(rank, part); }},
