@@ -802,6 +802,14 @@ TEST_F(OnlinePlay, AFollowerWhoStaysSeesWhomItWaitsFor) {
   AwaitScreen("main_screen", {kAnn});
 }
 
+TEST_F(OnlinePlay, AFollowerWhoTurnsToAnotherPageAsTheBandSetsOutComesAlong) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  On(kAnn, [this] { Leader().Tap(kPadYellow); });
+  On(kBob, [this] { Leader().Tap(kPadGreen); });
+  AwaitScreen("song_select_screen", Alive());
+}
+
 TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
   Gather({kTrackDrum, kTrackGuitar});
   Choose(kBob, {"main_online", "online_host_band"});

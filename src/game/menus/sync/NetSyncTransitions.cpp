@@ -39,6 +39,12 @@ bool MayBeLedTo(const UIScreen& screen) {
   return std::ranges::count(allowed, DataNode(Symbol(screen.Name()))) > 0;
 }
 
+/// Whether the player has turned to a page from which the band takes them along.
+bool IsNearBand() {
+  UIScreen* screen = TheUI->InTransition() ? TheUI->TransitionScreen() : TheUI->CurrentScreen();
+  return AnswersYes(screen, Message("is_near_band"));
+}
+
 bool IsNewScreenLoaded() {
   UIScreen* oldScreen = TheUI->CurrentScreen();
   const UIScreen* newScreen = TheUI->TransitionScreen();
@@ -51,7 +57,8 @@ void NetSync::Poll() {
   if (TheUI->InTransition()) {
     if (OwesReport(kWaitForLoad) && IsNewScreenLoaded()) SendNetTransitionComplete();
   } else if (mDestination && TheUI->CurrentScreen()) {
-    AttemptTransition(mDestination, mDestinationDepth);
+    const bool started = AttemptTransition(mDestination, mDestinationDepth);
+    if (started && !TheSessionMgr->IsLeaderLocal()) StartNetWaiting(kWaitForLoad, false);
   }
 }
 
@@ -89,7 +96,8 @@ void NetSync::SendTransitionMsg(const StartTransitionMsg& msg) {
 
 void NetSync::HandleNetTransitionMsg(const StartTransitionMsg& msg) {
   if (mUIDisabled) return;
-  if (msg.IsForced()) Enable();
+  const bool joinsLate = !IsEnabled() && IsNearBand();
+  if (msg.IsForced() || joinsLate) Enable();
   if (!IsEnabled()) return;
 
   UIScreen* screen = msg.GetScreen();
@@ -99,8 +107,13 @@ void NetSync::HandleNetTransitionMsg(const StartTransitionMsg& msg) {
   if (screen && !MayBeLedTo(*screen)) {
     return Warn("%s names a screen that is not the session's: %s", msg.Name(), screen->Name());
   }
-  msg.Start(screen);
-  StartNetWaiting(msg.Wait(), false);
+  if (joinsLate && screen) {
+    SyncScreen(screen, 0);
+  } else {
+    msg.Start(screen);
+  }
+  // What holds a forced transition up must not wait for the others itself.
+  if (!mDestination) StartNetWaiting(msg.Wait(), false);
 }
 
 // Transitions that the UI does not know
