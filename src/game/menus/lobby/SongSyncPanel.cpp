@@ -50,7 +50,7 @@ void SongSyncPanel::FinishLoad() {
 
 void SongSyncPanel::Unload() {
   TheNetSession->RemoveSink(this);
-  mSynced = mReadyForSongs = mSent = false;
+  mSynced = mReadyForSongs = mHasAsked = mSent = false;
   mPendingUsers.clear();
   UIPanel::Unload();
 }
@@ -59,12 +59,24 @@ void SongSyncPanel::SendOwnPart() {
   if (TheSessionMgr->IsLeaderLocal()) {
     TheSongMgr->ResetSharedSongs();
     TheNetSession->SendMsgToAll(ReadyForSongsMsg());
+    mHasAsked = true;
     CheckForAdvance();
     mSent = true;
   } else if (mReadyForSongs) {
     TheSongMgr->SendSongsToLeader();
     mSent = true;
   }
+}
+
+void SongSyncPanel::ReadyForSongs() {
+  // A second leader has heard nothing of what the first was told.
+  mReadyForSongs = true;
+  SendAnew();
+}
+
+void SongSyncPanel::SendAnew() {
+  mSent = false;
+  if (mSynced) SendOwnPart();  // Once the panel has loaded, nothing polls it for that.
 }
 
 void SongSyncPanel::ProcessedSongs(std::span<const int> players) {
@@ -80,7 +92,12 @@ void SongSyncPanel::CheckForAdvance() {
 
 bool SongSyncPanel::OnRemotePlayerLeft(int player) {
   if (TheSessionMgr->IsLeaderLocal()) {
-    ProcessedSongs({&player, 1});
+    std::erase(mPendingUsers, player);
+    if (mHasAsked) {
+      CheckForAdvance();
+    } else {
+      SendAnew();  // The lead has come here with that player's departure.
+    }
   } else if (player == TheSessionMgr->GetLeaderNum()) {
     GiveUp();
   }

@@ -18,12 +18,13 @@ class SongSyncPanel : public UIPanel, public SongSync {
   void FinishLoad() override;
   void Unload() override;
 
-  void ReadyForSongs() override { mReadyForSongs |= !mSynced; }
+  void ReadyForSongs() override;
   void ProcessedSongs(std::span<const int> players) override;
   void SyncedSongs() override { mSynced = true; }
 
  private:
   void SendOwnPart();
+  void SendAnew();
   void CheckForAdvance();
   void GiveUp() { mSynced = mSent = true; }
   bool OnRemotePlayerLeft(int player);
@@ -31,6 +32,7 @@ class SongSyncPanel : public UIPanel, public SongSync {
   bool mDiskError = false;
   bool mSent = false;           ///< This machine has done its part.
   bool mReadyForSongs = false;  ///< The leader has asked.
+  bool mHasAsked = false;       ///< This machine has, as the leader's.
   bool mSynced = false;
   std::vector<int> mPendingUsers;  ///< Those whose lists the leader awaits.
 };
