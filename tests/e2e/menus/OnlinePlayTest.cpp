@@ -810,6 +810,21 @@ TEST_F(OnlinePlay, AFollowerWhoTurnsToAnotherPageAsTheBandSetsOutComesAlong) {
   AwaitScreen("song_select_screen", Alive());
 }
 
+TEST_F(OnlinePlay, EachNextLeaderGoesOnWhereTheLastOneLeft) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass, kTrackVocals});
+  Meet();
+  On(kBob, [this] { Leader().Tap(kPadGreen); });
+  while (Run(kAnn, "{ui in_transition}") != "1") Step(1);
+  Kill(kBob);
+  AwaitScreen("song_select_screen", Alive());
+  EXPECT_THAT(RunOnAll("{gamecfg is_joining_allowed}"), Each("0"));
+
+  Run(Leading(), "{band go_home}");
+  Await("{|| {session is_local} {== {session num_players} 2}}", Alive());
+  Step(App::kFramesPerSecond);
+  EXPECT_THAT(RunOnAll("{== {band leads} {with helpbar {confirm.grp showing}}}"), Each("1"));
+}
+
 TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
   Gather({kTrackDrum, kTrackGuitar});
   Choose(kBob, {"main_online", "online_host_band"});

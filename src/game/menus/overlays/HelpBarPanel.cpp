@@ -89,6 +89,7 @@ DataNode HelpBarPanel::Handle(DataArray* msg, bool warn) {
        [](HelpBarPanel& self, std::optional<DataArrayPtr> list) {
          self.SetConfig(list.value_or(nullptr));
        }},
+      {"refresh", &HelpBarPanel::Refresh},
       {"update_icons", &HelpBarPanel::UpdateIcons},
       {"min_height", &HelpBarPanel::OnMinHeight},
       {"no_guitar_icon", [](HelpBarPanel& self) { self.HideIcons(kGuitar); }},
@@ -137,6 +138,13 @@ void HelpBarPanel::Exit() {
 void HelpBarPanel::SetConfig(DataArray* config) {
   mConfigured = true;
   UpdateConfig(config, true);
+}
+
+void HelpBarPanel::Refresh() {
+  UIScreen* screen = TheUI->CurrentScreen();
+  mConfigured = false;
+  if (screen) screen->HandleType(Message("show_help"));
+  if (!mConfigured) SetConfig(ConfigOf(screen));
 }
 
 void HelpBarPanel::UpdateConfig(DataArray* config, bool store) {

@@ -46,6 +46,8 @@ class HelpBarPanel : public UIPanel {
   void SetConfig(DataArray* config);
   /// The same until the band event is dismissed.
   void DuviEventStartHelpbar(DataArray* config) { UpdateConfig(config, false); }
+  /// Sets it up anew for the current screen, by that one's "show_help" if it has one.
+  void Refresh();
   /// Whether anybody has set it up since ClearConfigured.
   bool IsConfigured() const { return mConfigured; }
   void ClearConfigured() { mConfigured = false; }
