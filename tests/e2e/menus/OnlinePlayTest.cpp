@@ -825,6 +825,29 @@ TEST_F(OnlinePlay, EachNextLeaderGoesOnWhereTheLastOneLeft) {
   EXPECT_THAT(RunOnAll("{== {band leads} {with helpbar {confirm.grp showing}}}"), Each("1"));
 }
 
+TEST_F(OnlinePlay, AHostWhoLeavesAfterASongHoldsNobodyUp) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Run(kBob, "{meta_performer set_songs (slowneon papersatellites)} {song_select_panel play}");
+  AwaitScreen("setup_screen", Alive());
+  GetReady();
+  Await("{game is_game_over}", Alive());
+  while (Run(kAnn, "{ui in_transition}") != "1") Step(1);
+  Kill(kBob);
+  AwaitScreen("results_screen", Alive());
+
+  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
+  const Who leader = Leading(), other = leader == kAnn ? kCat : kAnn;
+  Press(leader, {kPadGreen});
+  Await("{== {session state} 3}", Alive());
+  EXPECT_THAT(RunOnAll("{meta_performer song}"), Each("papersatellites"));
+  Await("{game is_game_over}", Alive());
+  Run(leader, "{band go_home}");
+  AwaitScreen("results_screen", {other});
+}
+
 TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
   Gather({kTrackDrum, kTrackGuitar});
   Choose(kBob, {"main_online", "online_host_band"});
