@@ -848,6 +848,16 @@ TEST_F(OnlinePlay, AHostWhoLeavesAfterASongHoldsNobodyUp) {
   AwaitScreen("results_screen", {other});
 }
 
+TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  StartSong();
+  Kill(kCat);
+  Await("{== {session num_players} 2}", {kAnn, kBob});
+  Kill(kBob);
+  AwaitScreen("results_screen", {kAnn});
+}
+
 TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
   Gather({kTrackDrum, kTrackGuitar});
   Choose(kBob, {"main_online", "online_host_band"});

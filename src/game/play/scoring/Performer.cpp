@@ -122,8 +122,10 @@ void Performer::WinGame(int stars) {
 
 void Performer::CheckGameWon() {
   if (!mFinishedSong) return;
-  if (TheGameMode->Rules().isJukebox ||
-      std::ranges::all_of(TheGame->GetActivePlayers(), &Player::HasFinishedSong)) {
+  const auto isDone = [](const Player* player) {
+    return player->HasFinishedSong() || player->HasLeft();
+  };
+  if (TheGameMode->Rules().isJukebox || std::ranges::all_of(TheGame->GetActivePlayers(), isDone)) {
     TrulyWinGame();
   }
 }
