@@ -87,6 +87,7 @@ void NetSession::Poll() {
   mJobs.Poll();
   PollStart();
   PollJoin();
+  PollAddition();
   if (mPeers) PollDepartures();
   DidezeSession::Poll();
 }
@@ -187,7 +188,9 @@ void NetSession::Disconnect(bool remake) {
 }
 
 void NetSession::Clear(bool abandon) {
-  if (std::exchange(mAddPending, false)) Notify(AddPlayerResultMsg(false, kNoPlayer, kNoPlayer));
+  if (std::exchange(mAddingHost, std::nullopt)) {
+    Notify(AddPlayerResultMsg(false, kNoPlayer, kNoPlayer));
+  }
   CancelPendingWork();
   SetBusy(false);
   mStartTimeMs.reset();

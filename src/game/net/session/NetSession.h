@@ -206,6 +206,7 @@ class NetSession : public MsgSource {
   void UpdateSyncStore(const User& user);
   void ContinueJoin(bool connected);
   void PollJoin();
+  void PollAddition();
   bool SeatsAllPlayers(const JoinResponseMsg& response) const;
   void TakeSeats(JoinResponseMsg& response);
 
@@ -224,7 +225,7 @@ class NetSession : public MsgSource {
 
   std::vector<int> mPlayers;
   int mLocalHost = kNoPlayer;
-  bool mAddPending = false;  ///< A player here waits for the host's answer.
+  std::optional<uint32_t> mAddingHost;  ///< The machine whose answer another player here awaits.
 
   SessionData mData;
   SessionData mJoinTarget;

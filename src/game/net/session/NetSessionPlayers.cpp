@@ -109,7 +109,7 @@ void NetSession::AddLocalPlayer(int player) {
     Notify(AddPlayerResultMsg(true, player, player));
   } else {
     SetBusy(true);
-    mAddPending = true;
+    mAddingHost = DidezeSession::HostMachine();
     SendToHost(AddPlayerRequestMsg(*user));
   }
 }
@@ -135,7 +135,7 @@ void NetSession::AdmitRemotePlayer(User& user, uint32_t machine) {
 }
 
 void NetSession::OnMsg(const AddPlayerResponseMsg& msg) {
-  if (!std::exchange(mAddPending, false)) return;
+  if (!std::exchange(mAddingHost, std::nullopt)) return;
   // The host may have given the seat that was asked for to somebody else meanwhile.
   const bool accepted = msg.accepted && !IsPlayerIdInList(msg.oldID);
   if (accepted) {
@@ -147,6 +147,11 @@ void NetSession::OnMsg(const AddPlayerResponseMsg& msg) {
   Notify(accepted ? AddPlayerResultMsg(true, msg.oldID, msg.newID)
                   : AddPlayerResultMsg(false, kNoPlayer, kNoPlayer));
   SetBusy(false);
+}
+
+void NetSession::PollAddition() {
+  // A host that has left will not answer, and its successor has not been asked.
+  if (mAddingHost && DidezeSession::HostMachine() != mAddingHost) OnMsg(AddPlayerResponseMsg());
 }
 
 void NetSession::OnMsg(const NewPlayerMsg& msg) {

@@ -172,6 +172,16 @@ TEST_F(TwoMachinesTest, AJoinFailsAsSoonAsItsHostHasLeft) {
   EXPECT_THAT(mEvents.Take(), ElementsAre("session_busy", "join_result 8 0"));
 }
 
+TEST_F(TwoMachinesTest, ASecondPlayerIsRefusedOnceTheHostHasLeft) {
+  JoinAndSettle();
+  mEvents.Take();
+  mHost.Run([] { TheNetSession->IgnoreRemoteMessages(); });
+  TheNetSession->AddLocalPlayer(3);
+  mHost.Run([] { TheNetSession->Clear(); });
+  Await([] { return !TheNetSession->IsBusy(); });
+  EXPECT_THAT(mEvents.Take(), testing::Contains("add_player_result 0 -1 -1"));
+}
+
 TEST_F(TwoMachinesTest, AJoinThatIsNotAnsweredTimesOut) {
   mHost.Run([] { TheNetSession->IgnoreRemoteMessages(); });
   Join();
