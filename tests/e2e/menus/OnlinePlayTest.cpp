@@ -549,6 +549,13 @@ TEST_F(OnlinePlay, ADuelHasTheSameWinnerOnBothMachines) {
   StartSong();
   ExpectTheSameResults();
   EXPECT_EQ(Text("score.lbl"), "Ann wins");
+
+  Run(kBob, "{band go_home}");
+  Await("{session is_local}", {kAnn});
+  Step(App::kFramesPerSecond);
+  AwaitScreen("results_screen", {kAnn});
+  Press(kAnn, {kPadGreen});
+  Await("{== {duvi_ui current_event} disband}", {kAnn});
 }
 
 TEST_F(OnlinePlay, ATugOfWarHasTheSameWinnerOnBothMachines) {

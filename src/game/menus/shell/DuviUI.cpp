@@ -315,16 +315,21 @@ bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
   const bool isLeftAlone =
       TheNetSession->IsLocal() && mBecameHostMs && SystemMs() - *mBecameHostMs < kSettlingMs;
   if (ModeHas("is_h2h_arrangement")) {
-    Disband(kDisbandOpponentLeft);
+    const bool isDuelOver = TheNetSession->GetState() == NetSession::kIdle;
+    isDuelOver ? DisbandAfterSet(kDisbandOpponentLeft) : Disband(kDisbandOpponentLeft);
   } else if (leader == player || leader == SessionMgr::kNoLeader) {
     Disband(kDisbandLeaderLeft);
   } else if (isLeftAlone) {
-    const Message init("init", kDisbandLeaderLeft);
-    if (!Postpone("disband", init)) TriggerEvent("disband", init);
+    DisbandAfterSet(kDisbandLeaderLeft);
   } else {
     return true;
   }
   return false;
+}
+
+void DuviUI::DisbandAfterSet(DisbandReason reason) {
+  const Message init("init", reason);
+  if (!Postpone("disband", init)) TriggerEvent("disband", init);
 }
 
 bool DuviUI::OnConnectionStatusChanged(bool connected) {

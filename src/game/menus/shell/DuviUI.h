@@ -99,6 +99,7 @@ class DuviUI : public UISink, public MsgSource, public FrontEnd {
   void TriggerPostponedEvent();
   void CheckDevicesAfterDismissal();
   void Disband(DisbandReason reason) { TriggerEvent("disband", Message("init", reason)); }
+  void DisbandAfterSet(DisbandReason reason);
 
   DataNode OnTransitionComplete(DataArray* msg);
   bool OnBecameHost(int player);
