@@ -1038,6 +1038,12 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
 
   Press(kBob, {kPadGreen});
   AwaitScreen("setup_screen", Alive());
+  Press(kAnn, {kPadGreen});
+  Press(kBob, {kPadRed});
+  AwaitScreen("battle_screen", Alive());
+  Press(kBob, {kPadGreen});
+  AwaitScreen("setup_screen", Alive());
+  EXPECT_EQ(Run(kBob, "{size {filter $user {band members} {$user is_ready}}}"), "0");
   GetReady();
   ExpectTheSameResults();
   Press(kBob, {kPadGreen});
