@@ -72,10 +72,11 @@ class Casting {
                                        Rand(rules.randomSeed));
   }
 
-  void PlaceSavedBand(const std::vector<DuviMember>& roster) {
+  /// A song is cast for its loading screen and again for its venue, and must get the same parts.
+  void PlaceSavedBand(const std::vector<DuviMember>& roster, Rand random) {
     std::vector<TrackType> parts{kTrackDrum, kTrackVocals, kTrackBass, kTrackGuitar};
     for (int position = 0; position < std::ssize(roster) && !parts.empty(); ++position) {
-      const TrackType track = RandomElement(parts);
+      const TrackType track = parts[random.Int(0, std::ssize(parts))];
       std::erase(parts, track);
       const Profile* owner = TheProfileMgr->FindCharOwnerFromGuid(roster[position].guid);
       if (!owner) continue;
@@ -93,7 +94,12 @@ class Casting {
       // The jukebox's listener may sit in on any part, whatever the controller.
       const ControllerType type =
           ModeHas("is_jukebox") ? TrackTypeToControllerType(track) : user->GetControllerType();
-      Request(user->UserNum(), track, type, user->GetChar());
+      CharData* character = user->GetChar();
+      // Players from two machines may both have come as the same one.
+      if (std::ranges::count(mOnStage, character) > 0) {
+        character = ChoosePrefab(user->UserNum(), track);
+      }
+      Request(user->UserNum(), track, type, character);
       if (!mWorld) continue;
       // Duelling bassists stand where guitarists would.
       const TrackType stage = !mCoop && track == kTrackBass ? kTrackGuitar : track;
@@ -180,7 +186,7 @@ void CastCharacters(const CastingRules& rules) {
   PrefabChar::SetRandomSeed(rules.randomSeed);
   Casting casting(rules);
   if (const TourDuviLocal* band = SavedBand(rules.jukeboxBand)) {
-    casting.PlaceSavedBand(band->GetRoster());
+    casting.PlaceSavedBand(band->GetRoster(), Rand(rules.randomSeed));
   } else {
     casting.PlaceParticipants();
   }

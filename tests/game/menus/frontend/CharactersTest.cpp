@@ -80,6 +80,24 @@ TEST_F(Characters, TheJukeboxPutsTheBandOfTheChosenRowOnStage) {
   };
   EXPECT_NE(firstOnStage(0), &cy);
   EXPECT_EQ(firstOnStage(1), &cy);
+
+  std::set<Symbol> parts;
+  for (int cast = 0; cast < 8; ++cast) {
+    firstOnStage(1);
+    parts.insert(TheCharCache->GetTrack(0));
+  }
+  EXPECT_EQ(parts.size(), 1u) << "The parts change between the loading screen and the stage";
+}
+
+TEST_F(Characters, NoTwoOnStageLookAlike) {
+  Join("wii_drums");
+  for (const int user : {0, 1}) {
+    TheDuviUserMgr->GetDuviUser(user)->SetChar(PrefabChar::Get(0), false);
+  }
+  Script("{gamecfg load_all_chars}");
+  std::set<const CharData*> cast;
+  for (int i = 0; i < kMaxUsers; ++i) cast.insert(TheCharCache->Requested(i));
+  EXPECT_EQ(cast.size(), 4u);
 }
 
 TEST_F(Characters, ABandsStandInForBassPlaysBesideAGuitarist) {
