@@ -331,6 +331,31 @@ TEST_F(Characters, PlayersCannotChooseTheSameCharacter) {
   EXPECT_EQ(TheDuviUserMgr->GetDuviUser(1)->GetChar(), &Own());
 }
 
+TEST_F(Characters, AnybodyIsSomebodyElseForEachPlayerAndOnAnotherVisit) {
+  Start();
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackBass}) Arrive(part);
+  Choose({"main_play"});
+  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
+  std::set<const CharData*> leadersFaces;
+  for (int visit = 0; visit < 4; ++visit) {
+    RunSeconds(0.5f);
+    Press(Leader(), {kPadGreen});
+    ASSERT_EQ(Screen(), "char_select_screen");
+    std::set<const CharData*> faces;
+    for (int user = 0; user < kMaxUsers; ++user) faces.insert(TheCharCache->Requested(user));
+    EXPECT_EQ(faces.size(), 4u);
+    leadersFaces.insert(TheCharCache->Requested(0));
+    Press(Leader(), {kPadRed});
+  }
+  EXPECT_GT(leadersFaces.size(), 1u);
+
+  RunSeconds(0.5f);
+  Press(Leader(), {kPadGreen});
+  const CharData* seen = TheCharCache->Requested(0);
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(TheDuviUserMgr->GetDuviUser(0)->GetChar(), seen);
+}
+
 TEST_F(Characters, RivalsInADuelStandSideBySide) {
   Start();
   Arrive(kTrackDrum);

@@ -7,6 +7,7 @@
 #include "engine/system/Locale.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataFunc.h"
+#include "game/band/characters/CharCache.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 
@@ -100,7 +101,14 @@ PrefabChar* PrefabChar::Available(int slot, Wanted wanted, bool keep) {
 
 PrefabChar* PrefabChar::GetRandomSelectablePrefab() {
   const std::vector<DuviUser*> users = TheDuviUserMgr->GetDuviUsers();
-  return Choose(Candidates({.users = users, .selectableOnly = true}), RandomInt());
+  std::vector<CharData*> triedOn;
+  for (int slot = 0; slot < CharCache::kNumSlots; ++slot) {
+    triedOn.push_back(TheCharCache->Requested(slot));
+  }
+  std::vector<PrefabChar*> fresh =
+      Candidates({.users = users, .excluded = triedOn, .selectableOnly = true});
+  if (fresh.empty()) fresh = Candidates({.users = users, .selectableOnly = true});
+  return Choose(fresh, RandomInt());
 }
 
 String PrefabChar::CharName() const { return Localize(MakeString("prefab_%s", PrefabName())); }

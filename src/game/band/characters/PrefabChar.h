@@ -38,7 +38,7 @@ class PrefabChar : public CharData {
   /// The draw for a player slot; with `keep`, the next draw will be the same. Null, and reported,
   /// when no prefab will do.
   static PrefabChar* Available(int slot, Wanted wanted, bool keep);
-  /// One that no player has, or null.
+  /// One that no player has, nor if possible is trying on. Null when there is none.
   static PrefabChar* GetRandomSelectablePrefab();
 
   explicit PrefabChar(DataArray* data = nullptr) : CharData(data) {}

@@ -57,6 +57,7 @@ DataNode CharProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<CharProvider> kMessages{
       {"set_slot", [](CharProvider& self, int slot) { self.mSlot = slot; }},
       {"reload", &CharProvider::Reload},
+      {"clear_random_prefab", &CharProvider::ClearRandomPrefab},
       {"is_create_new", &CharProvider::IsCreateNew},
       {"is_char", &CharProvider::IsChar},
       {"get_char", &CharProvider::GetCharData},
@@ -69,6 +70,11 @@ DataNode CharProvider::Handle(DataArray* msg, bool warn) {
 
 String CharProvider::Text(int, int data, Symbol slot) const {
   return Holds(data) && slot == ColumnOf(KindAt(data)) ? mEntries[data].name : String();
+}
+
+void CharProvider::ClearRandomPrefab() {
+  mRandomPrefab = nullptr;
+  mLastIndex = 0;
 }
 
 CharData* CharProvider::GetCharData(int pos) {

@@ -41,7 +41,8 @@ class CharProvider : public ListProviderObject {
 
   /// While the slot has no user, the list stays as it is.
   void Reload() { GenerateCharEntryList(); }
-  void ClearRandomPrefab() { mRandomPrefab = nullptr; }
+  /// For a new visit to the list.
+  void ClearRandomPrefab();
 
   bool IsCreateNew(int pos) const { return KindAt(pos) == CharEntry::kCreateNew; }
   bool IsChar(int pos) const { return IsActive(pos) && !IsCreateNew(pos); }
