@@ -127,6 +127,25 @@ TEST_F(StageTest, TheCrowdCheersOnBehindTheResultsAndTheBandPosesForTheNextSong)
   EXPECT_TRUE(TheCharCache->UsingCharacter(Member("vocals")));
 }
 
+TEST_F(StageTest, ADrummerIsSeenToPlayAFreeFill) {
+  Start();
+  Bot& drummer = Arrive(kTrackDrum);
+  GoToSongList();
+  BeginSong();
+  PlayFor(10);
+  drummer.SetIdle(true);
+  Script("{player0 force_fill TRUE}");
+  Travel stick{"drum", "bone_L-grip.mesh"};
+  for (int beat = 0; beat < 8; ++beat) {
+    drummer.Swing(2);
+    for (int frame = 0; frame < 30; ++frame) {
+      PlayFor(1.0f / App::kFramesPerSecond);
+      stick.Watch(*Member("drum"));
+    }
+  }
+  EXPECT_GT(stick.Distance(), 2);
+}
+
 TEST_F(StageTest, ALostBandSlumpsAndItsStageLivesOn) {
   Start();
   Arrive(kTrackGuitar).SetIdle(true);

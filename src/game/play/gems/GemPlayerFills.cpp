@@ -123,6 +123,7 @@ void GemPlayer::ShowFillHit(int slot) {
 }
 
 void GemPlayer::LocalShowFillHit(int slot, int velocityBucket, bool inCoda) {
+  Export(Message("fill_hit", slot), false);
   GemTrackDir* scene = TrackScene();
   if (!scene) return;
   scene->FillNote(slot, velocityBucket);
