@@ -33,8 +33,8 @@ class StageTest : public MenuTest {
     }
   }
 
-  static CompositeCharacter* Member(const char* part) {
-    return TheWorld->Find<CompositeCharacter>(MakeString("player_%s0", part), false);
+  static CompositeCharacter* Member(const char* part, int side = 0) {
+    return TheWorld->Find<CompositeCharacter>(MakeString("player_%s%d", part, side), false);
   }
 };
 
@@ -144,6 +144,26 @@ TEST_F(StageTest, ADrummerIsSeenToPlayAFreeFill) {
     }
   }
   EXPECT_GT(stick.Distance(), 2);
+}
+
+TEST_F(StageTest, RivalsWhoTakeTurnsAreSeenToDoSo) {
+  Start();
+  Arrive(kTrackGuitar);
+  Arrive(kTrackGuitar);
+  Choose({"main_versus", "tug_of_war"});
+  Press(mPlayers[1].Pad(), {kPadGreen, kPadGreen});
+  BeAnybody();
+  BeginSong();
+  std::set<String> whoPlays;
+  for (int second = 0; second < 40; ++second) {
+    PlayFor(1);
+    String playing;
+    for (const int side : {0, 1}) {
+      if (Member("guitar", side)->StateFlags() & kCharPlayingMask) playing += std::to_string(side);
+    }
+    whoPlays.insert(playing);
+  }
+  EXPECT_THAT(whoPlays, testing::IsSupersetOf({"0", "1"}));
 }
 
 TEST_F(StageTest, ALostBandSlumpsAndItsStageLivesOn) {

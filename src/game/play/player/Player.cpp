@@ -74,7 +74,9 @@ void Player::Poll(float ms, const SongPos& pos) {
 void Player::PollTurn() {
   if (!TheGameMode->Rules().separateParts) return;
   const bool awaits = AwaitsTurn();
-  if (std::exchange(mAwaitsTurn, awaits) != awaits) PopupHelp("turn", awaits);
+  if (std::exchange(mAwaitsTurn, awaits) == awaits) return;
+  PopupHelp("turn", awaits);
+  Export(Message("awaits_turn", awaits));
 }
 
 bool Player::AwaitsTurn() const {
