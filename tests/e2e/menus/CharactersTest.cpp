@@ -331,29 +331,39 @@ TEST_F(Characters, PlayersCannotChooseTheSameCharacter) {
   EXPECT_EQ(TheDuviUserMgr->GetDuviUser(1)->GetChar(), &Own());
 }
 
-TEST_F(Characters, AnybodyIsSomebodyElseForEachPlayerAndOnAnotherVisit) {
+TEST_F(Characters, AnybodyIsSomebodyElseInEachBandAndStaysThatWhenItComesBack) {
   Start();
   for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackBass}) Arrive(part);
-  Choose({"main_play"});
-  for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
+  const auto faces = [] {
+    std::vector<const CharData*> all;
+    for (int user = 0; user < kMaxUsers; ++user) all.push_back(TheCharCache->Requested(user));
+    return all;
+  };
   std::set<const CharData*> leadersFaces;
-  for (int visit = 0; visit < 4; ++visit) {
-    RunSeconds(0.5f);
+  for (int band = 0; band < 4; ++band) {
+    Script("{band go_home}");
+    Settle();
+    Choose({"main_play"});
+    for (size_t i = 1; i < mPlayers.size(); ++i) Press(mPlayers[i].Pad(), {kPadGreen});
     Press(Leader(), {kPadGreen});
     ASSERT_EQ(Screen(), "char_select_screen");
-    std::set<const CharData*> faces;
-    for (int user = 0; user < kMaxUsers; ++user) faces.insert(TheCharCache->Requested(user));
-    EXPECT_EQ(faces.size(), 4u);
-    leadersFaces.insert(TheCharCache->Requested(0));
-    Press(Leader(), {kPadRed});
+    const auto shown = faces();
+    EXPECT_EQ(std::set(shown.begin(), shown.end()).size(), 4u);
+    leadersFaces.insert(shown.front());
   }
   EXPECT_GT(leadersFaces.size(), 1u);
 
-  RunSeconds(0.5f);
-  Press(Leader(), {kPadGreen});
-  const CharData* seen = TheCharCache->Requested(0);
-  Press(Leader(), {kPadGreen});
-  EXPECT_EQ(TheDuviUserMgr->GetDuviUser(0)->GetChar(), seen);
+  const auto chosen = faces();
+  for (int time = 0; time < 2; ++time) {
+    BeAnybody();
+    ASSERT_EQ(Screen(), "song_select_screen");
+    for (int user = 0; user < kMaxUsers; ++user) {
+      EXPECT_EQ(TheDuviUserMgr->GetDuviUser(user)->GetChar(), chosen[user]);
+    }
+    Press(Leader(), {kPadRed});
+    RunSeconds(0.5f);
+    Press(Leader(), {kPadGreen});
+  }
 }
 
 TEST_F(Characters, RivalsInADuelStandSideBySide) {

@@ -234,6 +234,7 @@ DataNode CharCache::Handle(DataArray* msg, bool warn) {
        [](Self& self, DuviUser* user, CharData* data) {
          if (user) self.Request(user->UserNum(), user->GetControllerType(), data, false);
        }},
+      {"requested", &Self::Requested},
       {"free", &Self::Free},
       {"is_loading", &Self::IsLoading},
       {"iterate", &Self::OnIterate},
