@@ -107,17 +107,8 @@ bool Window::Create(const WindowOptions& options) {
   if (!mOffscreen) {
     SDL_SetWindowMinimumSize(mWindow, kMinWidth, kMinHeight);
     SetFullscreen(options.fullscreen);
-    SetVerticalSync(true);
   }
   return true;
-}
-
-// Waiting for the vertical blank of a display slower than the game would slow the game down.
-void Window::SetVerticalSync(bool sync) {
-  if (mOffscreen) return;
-  SDL_DisplayMode mode{};
-  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(mWindow), &mode);
-  SDL_GL_SetSwapInterval(sync && mode.refresh_rate >= kFrameRate - 1 ? 1 : 0);
 }
 
 bool Window::AcquireContext() { return SDL_GL_MakeCurrent(mWindow, mContext) == 0; }
@@ -128,7 +119,19 @@ void Window::ReleaseContext() {
   if (!IsMainThread()) SDL_TLSCleanup();
 }
 
-void Window::Present() { SDL_GL_SwapWindow(mWindow); }
+void Window::Present() {
+  FitSwapInterval();
+  SDL_GL_SwapWindow(mWindow);
+}
+
+// Waiting for the vertical blank of a display slower than the game would slow the game down, and
+// the window may have been moved to one.
+void Window::FitSwapInterval() {
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(mWindow), &mode);
+  const int interval = mVerticalSync && mode.refresh_rate >= kFrameRate - 1 ? 1 : 0;
+  if (mSwapInterval != interval) SDL_GL_SetSwapInterval(mSwapInterval.emplace(interval));
+}
 
 PixelRect Window::Drawable() const {
   PixelRect area;

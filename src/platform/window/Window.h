@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 struct SDL_Window;
@@ -50,8 +51,8 @@ class Window {
   void ReleaseContext();
   /// Shows what has been drawn into the default framebuffer.
   void Present();
-  /// Whether Present waits for the display, as it does at first.
-  void SetVerticalSync(bool sync);
+  /// Whether Present waits for the display, as it does at first. It never waits for a slow one.
+  void SetVerticalSync(bool sync) { mVerticalSync = sync; }
 
   /// The whole default framebuffer.
   PixelRect Drawable() const;
@@ -71,6 +72,7 @@ class Window {
   Window() = default;
   bool StartVideo(bool offscreen);
   bool Create(const WindowOptions& options);
+  void FitSwapInterval();
 
   static inline Window* sCurrent = nullptr;
 
@@ -78,6 +80,8 @@ class Window {
   void* mContext = nullptr;
   bool mVideoStarted = false;
   bool mOffscreen = false;
+  bool mVerticalSync = true;
+  std::optional<int> mSwapInterval;  ///< Once it has been set.
   bool mCloseRequested = false;
   bool mFullscreenKeyHeld = false;
 };

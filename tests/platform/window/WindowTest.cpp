@@ -1,9 +1,28 @@
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 #include "platform/machine/Thread.h"
 #include "platform/window/Window.h"
 
 using namespace platform;
+
+namespace {
+
+int sRefreshRate = 0;
+int sSwapInterval = 0;
+
+}  // namespace
+
+// These take the place of the library's own, for a display that changes.
+extern "C" int SDL_GetCurrentDisplayMode(int, SDL_DisplayMode* mode) {
+  mode->refresh_rate = sRefreshRate;
+  return 0;
+}
+
+extern "C" int SDL_GL_SetSwapInterval(int interval) {
+  sSwapInterval = interval;
+  return 0;
+}
 
 TEST(Window, CentresAWidescreenPictureBetweenBars) {
   EXPECT_EQ(FitWidescreen(1920, 1080), (PixelRect{0, 0, 1920, 1080}));
@@ -24,4 +43,18 @@ TEST(Window, OpensWithoutADisplayAndLendsItsContextToAnotherThread) {
     window->ReleaseContext();
   });
   EXPECT_TRUE(window->AcquireContext());
+}
+
+TEST(Window, WaitsOnlyForADisplayThatIsFastEnoughWhereverItIsMoved) {
+  std::string error;
+  const auto window = Window::Open({.width = 320, .height = 180, .offscreen = true}, error);
+  ASSERT_TRUE(window) << error;
+  for (const int rate : {60, 30, 144}) {
+    sRefreshRate = rate;
+    window->Present();
+    EXPECT_EQ(sSwapInterval, rate >= 60) << rate;
+  }
+  window->SetVerticalSync(false);
+  window->Present();
+  EXPECT_EQ(sSwapInterval, 0);
 }
