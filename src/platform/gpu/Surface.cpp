@@ -48,6 +48,7 @@ bool Surface::Fit(Size picture, int samples) {
   if (size == mPixelSize && samples == mSamples) return false;
   mPixelSize = size;
   mSamples = samples;
+  ++mGeneration;
   mResolved = {};
   if (samples > 0) mResolved.Create(size, 0);
   mDrawn.Create(size, samples);

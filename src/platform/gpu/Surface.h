@@ -24,6 +24,8 @@ class Surface {
   Size LogicalSize() const { return mLogicalSize; }
   /// Nothing until the surface has been a target.
   Size PixelSize() const { return mPixelSize; }
+  /// Changes whenever the surface loses its contents.
+  int Generation() const { return mGeneration; }
   Rect Bounds() const {
     return {0, 0, static_cast<float>(mLogicalSize.width), static_cast<float>(mLogicalSize.height)};
   }
@@ -62,6 +64,7 @@ class Surface {
   Resolution mResolution;
   Size mPixelSize;
   int mSamples = 0;
+  int mGeneration = 0;
   Buffers mDrawn;
   /// Only where `mDrawn` is multisampled.
   Buffers mResolved;

@@ -50,6 +50,9 @@ void WiiSplitPostProc::BeginWorld() {
     device.Clear(TheWiiRnd->DeviceClearColor());
     mWorldValid = true;
     mWorldBlank = true;
+    mWorldGeneration = mWorld.Generation();
+  } else if (mWorldGeneration != mWorld.Generation()) {
+    mWorldValid = false;
   } else if (commands == kProcPost) {
     device.Clear({}, gpu::Device::kDepth);
   }

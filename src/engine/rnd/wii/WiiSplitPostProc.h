@@ -28,8 +28,9 @@ class WiiSplitPostProc : public PostProcessor {
  private:
   platform::gpu::Surface mWorld;
   platform::gpu::Texture mFinal;
-  /// `mWorld` holds the first slice of a picture.
+  /// `mWorld` holds the first slice of a picture, unless its generation has changed since.
   bool mWorldValid = false;
+  int mWorldGeneration = 0;
   bool mFinalValid = false;
 
   // Most menus have no world. These let them skip copying and drawing an empty one.

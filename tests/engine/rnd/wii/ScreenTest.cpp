@@ -84,6 +84,19 @@ TEST_F(Screen, ShowsAWorldOfTwoSlicesOnlyWhenItIsWhole) {
   EXPECT_EQ(frame(nullptr).Share(IsBlack()), 1);
 }
 
+// As when the window changes size, the surfaces lose what they hold.
+TEST_F(Screen, KeepsTheLastPictureOfTheWorldWhenTheNextLosesASlice) {
+  LoadScene(R"((Mat "quad.mat" (use_environ FALSE)))" + Quad{});
+  DrawWorld();
+  TheRnd->BeginDrawing();
+  Scene().DrawShowing();
+  TheRnd->EndDrawing();
+  Script("{rnd smooth_edges TRUE}");
+  TheRnd->BeginDrawing();
+  TheRnd->EndDrawing();
+  EXPECT_THAT(Picture(TheWiiRnd->ReadScreen()).At(0.5f, 0.5f), IsColor(255, 255, 255));
+}
+
 TEST_F(Screen, HoldsALockedPictureOfTheWorld) {
   DrawWorld([] {});
   TheRnd->SetProcAndLock(true);
