@@ -196,6 +196,7 @@ void UIManager::SetSink(UISink* sink) { mSink = sink; }
 
 void UIManager::Draw() {
   ForEachScreen([](UIScreen& screen) { screen.Draw(); });
+  if (mCover) mCover->Draw();
 }
 
 void UIManager::Poll() {
@@ -216,6 +217,7 @@ void UIManager::PollGoing() {
   if (mCurrentScreen && mCurrentScreen->Exiting()) return;
   if (mSink && mSink->IsBlockingTransition()) return;
 
+  Uncover();
   UIScreen* from = mCurrentScreen;
   mState = kEntering;
   mCurrentScreen = to.Get();
@@ -235,15 +237,22 @@ void UIManager::PollGoing() {
 void UIManager::PollPopping() {
   UIScreen* from = mCurrentScreen;
   if (from && from->Exiting()) return;
-  if (from) from->UnloadPanels();
+  mCover = from;
   mCurrentScreen = mPushedScreens.empty() ? nullptr : mPushedScreens.back();
   if (mCurrentScreen) mPushedScreens.pop_back();
   mState = kIdle;
   if (CurrentScreen() == TransitionScreen()) {
+    Uncover();
     Handle(UITransitionCompleteMsg(mCurrentScreen, from), false);
   } else {
     GotoScreen(mTransitionScreen);
   }
+}
+
+void UIManager::Uncover() {
+  UIScreen* cover = mCover;
+  mCover = nullptr;
+  if (cover) cover->UnloadPanels();
 }
 
 void UIManager::PollEntering() {
@@ -274,6 +283,7 @@ void UIManager::CancelTransition() {
   UIScreen* target = mTransitionScreen;
   mTransitionScreen = nullptr;
   if (state != kGoing && state != kPopping) return;
+  Uncover();
   if (mReportCancels) {
     Warn("Cancelled the transition from %s to %s", PathName(CurrentScreen()), PathName(target));
   }

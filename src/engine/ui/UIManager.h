@@ -110,6 +110,7 @@ class UIManager : public Vtn::Object {
   void PollGoing();
   void PollPopping();
   void PollEntering();
+  void Uncover();
   bool SwallowsInput(const DataArray* msg) const;
 
   bool OnIsResource(std::string_view file, std::optional<Symbol> className) const;
@@ -121,6 +122,8 @@ class UIManager : public Vtn::Object {
   ObjPtrList<UIScreen> mPushedScreens{this};
   ObjPtr<UIScreen> mCurrentScreen{this};
   ObjPtr<UIScreen> mTransitionScreen{this};
+  /// The popped screen, which stays in sight while the one beneath it only gives way to another.
+  ObjPtr<UIScreen> mCover{this};
   ObjPtr<UISink> mSink{this};
 
   std::unique_ptr<JoypadClient> mJoypadClient;

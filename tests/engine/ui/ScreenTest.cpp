@@ -78,6 +78,32 @@ TEST_F(ScreenTest, AResetPopsAndGoesOn) {
   EXPECT_TRUE(TheUI->PushedScreens().empty());
 }
 
+struct DrawnPanel : UIPanel {
+  OBJ_CLASS_NAME("DrawnPanel")
+  void Draw() override { ++sDraws; }
+
+  static inline int sDraws = 0;
+};
+
+TEST_F(ScreenTest, APoppedScreenStaysInSightUntilAnotherTakesItsPlace) {
+  Vtn::Object::Register<DrawnPanel>();
+  Script(R"({new DrawnPanel menu} {new UIScreen menu_screen (panels menu)}
+            {new UIPanel slow (file "one.vesk") (is_loaded $ready)} {new UIScreen d (panels slow)}
+            {ui push_screen menu_screen})");
+  const auto isInSight = [this] {
+    DrawnPanel::sDraws = 0;
+    Draw([] { TheUI->Draw(); });
+    return DrawnPanel::sDraws > 0;
+  };
+  Settle();
+  Script("{ui pop_screen d}");
+  Frames(5);
+  EXPECT_TRUE(isInSight());
+  Script("{set $ready TRUE}");
+  Settle();
+  EXPECT_FALSE(isInSight());
+}
+
 TEST_F(ScreenTest, ATransitionWaitsForItsPanelsAndTheSystemMenuAndSwallowsInput) {
   Script(R"({new UIPanel slow (file "one.vesk") (is_loaded $ready)}
             {new UIScreen d (panels slow)} {ui goto_screen d})");
