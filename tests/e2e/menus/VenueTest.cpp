@@ -91,6 +91,14 @@ TEST_F(VenueTest, ShotsAndLightsFollowASongsCuesAndSolosAndStayBehindTheTrack) {
   }
 }
 
+TEST_F(VenueTest, IsLitFromItsFirstPictureOn) {
+  Form({{kTrackGuitar}});
+  ASSERT_TRUE(Band().Start("papersatellites"));
+  TheWorld->Exit();
+  TheWorld->Enter();
+  EXPECT_THAT(Light(), StartsWith("intro"));
+}
+
 TEST_F(VenueTest, AnotherVenueIsDirectedAlike) {
   Form({{kTrackGuitar}});
   Script("{gamecfg set_venue beach_shell_01}");
