@@ -50,6 +50,7 @@ constexpr const char* kReflectNormal =
 constexpr const char* kFragmentHead = R"(
 out vec4 oColor;
 
+vec4 Premultiplied(vec4 texel) { return vec4(texel.rgb * texel.a, texel.a); }
 vec4 Luma(vec4 texel) { return vec4(dot(texel.rgb, vec3(0.299, 0.587, 0.114))); }
 
 void main() {
@@ -131,6 +132,8 @@ std::string TexCoordValue(TexGen source, int coord) {
 std::string TexelValue(const Stage& stage) {
   std::string texel = fmt::format("texture(uMap{}, vTexCoord{})", stage.map, stage.texCoord);
   switch (stage.swizzle) {
+    case Swizzle::kPremultiplied:
+      return "Premultiplied(" + texel + ")";
     case Swizzle::kGreen:
       return texel + ".gggg";
     case Swizzle::kLuma:
@@ -147,6 +150,8 @@ std::string InputValue(Input input, const Stage& stage, int index) {
       return "vec4(1.0)";
     case Input::kPrevious:
       return "previous";
+    case Input::kPreviousAlpha:
+      return "previous.aaaa";
     case Input::kTexture:
       return fmt::format("texel{}", index);
     case Input::kChannel:

@@ -32,10 +32,23 @@ enum class TexGen : uint8_t {
   kViewPosition,   ///< (x, y, z, 1) in view space
 };
 
-/// Which of a texel's components a stage sees. The last two fill all four with one value.
-enum class Swizzle : uint8_t { kNone, kGreen, kLuma };
+/// What a stage sees of a texel. The last two fill all four components with one value.
+enum class Swizzle : uint8_t {
+  kNone,
+  kPremultiplied,  ///< its colour times its alpha
+  kGreen,
+  kLuma,
+};
 
-enum class Input : uint8_t { kZero, kOne, kPrevious, kTexture, kChannel, kConstant };
+enum class Input : uint8_t {
+  kZero,
+  kOne,
+  kPrevious,
+  kPreviousAlpha,
+  kTexture,
+  kChannel,
+  kConstant,
+};
 
 /// (base ± left × right) × scale, clamped to 0..1.
 struct Formula {

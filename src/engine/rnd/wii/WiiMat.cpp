@@ -15,6 +15,7 @@ using gpu::Product;
 
 constexpr int kDiffuseMap = 0;
 constexpr int kFadeMap = 1;
+constexpr int kGlossMap = 2;
 
 gpu::Blend FrameBlend(RndMat::Blend blend) {
   using enum gpu::Blend;
@@ -68,12 +69,13 @@ Transform SphereTexXfm(const Transform& texXfm, bool halfAngle) {
 /// Builds the shading of one material, and loads the colours, matrices and textures that it reads.
 class ShadingBuilder {
  public:
-  explicit ShadingBuilder(const RndMat& mat)
-      : mMat(mat), mDiffuse(dynamic_cast<WiiTex*>(mat.DiffuseTex())) {}
+  explicit ShadingBuilder(const RndMat& mat, const RndMat* gloss = nullptr)
+      : mMat(mat), mGloss(gloss), mDiffuse(dynamic_cast<WiiTex*>(mat.DiffuseTex())) {}
 
   gpu::Shading BuildSurface(WiiTex& gradient) {
     SetChannels();
     SetStageState();
+    if (mGloss) AddGloss();
     if (!IgnoresAlpha(mBlend)) SetFade(gradient);
     return mShading;
   }
@@ -133,6 +135,18 @@ class ShadingBuilder {
     mShading.AddStage(stage);
   }
 
+  /// Leaves colours that have been multiplied by their alpha.
+  void AddGloss() {
+    dynamic_cast<WiiTex&>(*mGloss->DiffuseTex()).Select(kGlossMap);
+    mShading.AddStage({.color = Product(kPrevious, kPreviousAlpha)});
+    Vtn::Color color = mGloss->GetColor();
+    PreMultiplyAlpha(color);
+    mDevice.SetConstant(mShading.AddStage({.color = Product(kTexture, kConstant).Plus(kPrevious),
+                                           .map = kGlossMap,
+                                           .swizzle = gpu::Swizzle::kPremultiplied}),
+                        ToGpu(color));
+  }
+
   void SetParticleFormulas(gpu::Stage& stage) const {
     using enum gpu::Blend;
     if (mBlend == kReplace) stage.color = Just(kTexture);
@@ -175,16 +189,23 @@ class ShadingBuilder {
     const gpu::Matrix34 distanceToU{{{0, 0, -1 / length, -mEnv->FadeStart() / length}}};
     // It has more steps than a fade has rows on the screen, and every pixel looks it up.
     gradient.Select(kFadeMap, gpu::Wrap::kClamp, gpu::Filter::kNearest);
-    mShading.AddStage({.alpha = Product(kTexture, kPrevious),
-                       .map = kFadeMap,
-                       .texCoord = AddTexGen(gpu::TexGen::kViewPosition, distanceToU),
-                       .swizzle = gpu::Swizzle::kGreen});
+    gpu::Stage fade = FadeStage(kTexture);
+    fade.map = kFadeMap;
+    fade.texCoord = AddTexGen(gpu::TexGen::kViewPosition, distanceToU);
+    fade.swizzle = gpu::Swizzle::kGreen;
+    mShading.AddStage(fade);
     if (mEnv->FadeMax() >= 1) return;
-    mDevice.SetConstant(mShading.AddStage({.alpha = Product(kConstant, kPrevious)}),
-                        {.alpha = TruncateToByte(255 * mEnv->FadeMax())});
+    const uint8_t most = TruncateToByte(255 * mEnv->FadeMax());
+    mDevice.SetConstant(mShading.AddStage(FadeStage(kConstant)), {most, most, most, most});
+  }
+
+  gpu::Stage FadeStage(gpu::Input factor) const {
+    const gpu::Formula faded = Product(factor, kPrevious);
+    return {.color = mGloss ? faded : Just(kPrevious), .alpha = faded};
   }
 
   const RndMat& mMat;
+  const RndMat* const mGloss;
   WiiTex* const mDiffuse;
   const gpu::Blend mBlend = FrameBlend(mMat.GetBlend());
   const RndEnviron* const mEnv = RndEnviron::sCurrent;
@@ -211,11 +232,28 @@ void WiiMat::SetOverrideAlphaWrite(bool write) {
   Forget();
 }
 
-bool WiiMat::BeginSelection(RndMat& mat, bool particles) {
-  const Selection selection{mat.Serial(), particles};
-  if (sCurrent == selection && !mat.Dirty()) return false;
+bool WiiMat::CanJoin(const RndMat& mat, const RndMat& gloss) {
+  const auto isPlain = [](const RndMat& pass) {
+    const auto* tex = dynamic_cast<const WiiTex*>(pass.DiffuseTex());
+    return tex && tex->Swizzle() == gpu::Swizzle::kNone && !tex->IsAlphaOnly() &&
+           !pass.UseEnviron() && !pass.AlphaCut() && !pass.AlphaWrite();
+  };
+  const auto sharedLook = [](const RndMat& pass) {
+    return std::tuple(pass.GetTexGen(), pass.TexXfm(), pass.Cull(), pass.FadeOut());
+  };
+  return !sOverrideAlphaWrite && !FogOf(RndEnviron::sCurrent) && isPlain(mat) && isPlain(gloss) &&
+         FrameBlend(mat.GetBlend()) == gpu::Blend::kAlpha &&
+         FrameBlend(gloss.GetBlend()) == gpu::Blend::kAlphaAdd &&
+         mat.GetZMode() == RndMat::kZModeNormal && gloss.GetZMode() == RndMat::kZModeTransparent &&
+         !gloss.Prelit() && !gloss.Intensify() && sharedLook(mat) == sharedLook(gloss);
+}
+
+bool WiiMat::BeginSelection(RndMat& mat, RndMat* gloss, bool particles) {
+  const Selection selection{mat.Serial(), gloss ? gloss->Serial() : 0, particles};
+  if (sCurrent == selection && !mat.Dirty() && !(gloss && gloss->Dirty())) return false;
   sCurrent = selection;
   mat.ClearDirty();
+  if (gloss) gloss->ClearDirty();
   ++TheWiiRnd->Stats().mats;
 
   gpu::Device& device = TheWiiRnd->Device();
@@ -236,15 +274,16 @@ bool WiiMat::LeavesNoTrace(const RndMat& mat) {
          !mat.AlphaWrite() && !sOverrideAlphaWrite;
 }
 
-void WiiMat::Select(RndMat& mat) {
-  if (!BeginSelection(mat, false)) return;
+void WiiMat::Select(RndMat& mat, RndMat* gloss) {
+  if (!BeginSelection(mat, gloss, false)) return;
   gpu::Device& device = TheWiiRnd->Device();
+  if (gloss) device.SetBlend(gpu::Blend::kPremultiplied);
   device.SetFog(TakesFog(FrameBlend(mat.GetBlend())) ? FogOf(RndEnviron::sCurrent) : std::nullopt);
-  device.SetShading(ShadingBuilder(mat).BuildSurface(*sGradientTex));
+  device.SetShading(ShadingBuilder(mat, gloss).BuildSurface(*sGradientTex));
 }
 
 void WiiMat::SelectParticles(RndMat& mat) {
-  if (!BeginSelection(mat, true)) return;
+  if (!BeginSelection(mat, nullptr, true)) return;
   gpu::Device& device = TheWiiRnd->Device();
   device.SetFog(std::nullopt);
   device.SetShading(ShadingBuilder(mat).BuildParticles());

@@ -14,20 +14,26 @@ class WiiMat {
   static void Init();
   static void Terminate();
 
-  /// Does nothing when the device already holds `mat` as it is now.
-  static void Select(RndMat& mat);
+  /// Does nothing when the device already holds `mat` as it is now. A `gloss` that CanJoin allows
+  /// is drawn with it.
+  static void Select(RndMat& mat, RndMat* gloss = nullptr);
   /// Likewise, with the simpler shading of particles.
   static void SelectParticles(RndMat& mat);
   /// Whatever changes the device's settings in another way calls this.
   static void Forget() { sCurrent.reset(); }
 
-  /// Selects `mat` and each of its further passes in turn, and calls `draw` for each that shows.
+  /// Selects `mat` and each of its further passes in turn, or two at once where it can, and calls
+  /// `draw` for each that shows.
   template <class Draw>
   static void ForEachPass(RndMat& mat, const Draw& draw) {
-    for (RndMat* pass = &mat; pass; pass = PassAfter(mat, *pass)) {
-      if (LeavesNoTrace(*pass)) continue;
-      Select(*pass);
-      draw();
+    for (RndMat* pass = &mat; pass;) {
+      RndMat* next = PassAfter(mat, *pass);
+      RndMat* gloss = next && CanJoin(*pass, *next) ? next : nullptr;
+      if (!LeavesNoTrace(*pass)) {
+        Select(*pass, gloss);
+        draw();
+      }
+      pass = gloss ? PassAfter(mat, *gloss) : next;
     }
   }
 
@@ -37,6 +43,7 @@ class WiiMat {
  private:
   struct Selection {
     uint64_t serial = 0;
+    uint64_t glossSerial = 0;
     bool particles = false;
 
     bool operator==(const Selection&) const = default;
@@ -44,8 +51,11 @@ class WiiMat {
 
   /// Whether it is so transparent that drawing with it changes nothing, as lights that are off are.
   static bool LeavesNoTrace(const RndMat& mat);
+  /// Whether `gloss` only adds light to the very pixels that `mat` draws before it, at the same
+  /// place of its texture.
+  static bool CanJoin(const RndMat& mat, const RndMat& gloss);
   /// False when there is nothing to load.
-  static bool BeginSelection(RndMat& mat, bool particles);
+  static bool BeginSelection(RndMat& mat, RndMat* gloss, bool particles);
   /// Null at the end of the chain, or where it would come round to a pass already drawn.
   static RndMat* PassAfter(RndMat& first, RndMat& pass);
 

@@ -182,6 +182,35 @@ TEST_F(Material, DrawsEachPassOnceEvenInARing) {
               IsColor(64, 64, 64));
 }
 
+TEST_F(Material, DrawsAGlossTogetherWithThePassThatItLiesOn) {
+  WriteImage("half.png", {8, 8}, [](int, int) { return Picture::Color{255, 128, 0, 128}; });
+  const String env =
+      MakeString(R"((Environ "test.env" (fade_out TRUE) (fade_start %f) (fade_end %f)))",
+                 kCameraDistance - 1, kCameraDistance + 1);
+  TheRnd->SetClearColor({0, 0, 0.5f});
+  const auto draw = [&](const char* glossFields) {
+    LoadScene(env +
+              MakeString(R"((Tex "half.tex" (file "half.png")) (Mat "gloss.mat" (use_environ FALSE)
+        (diffuse_tex "half.tex") (fade_out TRUE) (color 1 1 1 0.5) %s))",
+                         glossFields) +
+              R"((Mat "quad.mat" (use_environ FALSE) (diffuse_tex "half.tex") (fade_out TRUE)
+            (blend src_alpha) (color 0.5 1 1) (next_pass "gloss.mat")))" +
+              Quad{});
+    uint64_t draws = 0;
+    Draw([&] {
+      Get<Vtn::Object>("test.env").Handle(Message("select"), true);
+      draws -= TheWiiRnd->Device().GetTotals().draws;
+      Scene().DrawShowing();
+      draws += TheWiiRnd->Device().GetTotals().draws;
+    });
+    // A quarter of (0.5 0.5 0), three quarters of what is behind, and an eighth of (1 0.5 0).
+    EXPECT_THAT(At(0, 0), IsColor(64, 48, 96)) << glossFields;
+    return draws;
+  };
+  EXPECT_EQ(draw("(blend src_alpha_add) (z_mode transparent)"), 1);
+  EXPECT_EQ(draw("(blend src_alpha_add) (z_mode normal)"), 2);
+}
+
 TEST_F(Material, ShowsAChangeBetweenTwoDrawsOfOneFrame) {
   LoadScene(R"((Mat "quad.mat" (blend add) (color 1 0 0)))" + Quad{});
   Draw([this] {
