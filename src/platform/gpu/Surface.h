@@ -16,7 +16,7 @@ class Surface {
   };
 
   /// A scaled surface has no more pixels than this to a side, unless it has more units.
-  static constexpr int kMaxScaledSide = 2048;
+  static constexpr int kMaxScaledSide = 2560;
 
   Surface(Size logicalSize, Resolution resolution)
       : mLogicalSize(logicalSize), mResolution(resolution) {}

@@ -17,6 +17,10 @@ namespace {
 constexpr int kPictureWidth = 128;
 constexpr int kPictureBpp = 16;
 constexpr int kAlphaThreshold = 128;
+constexpr Vector2 kGrid{CrowdImpostors::kColumns, CrowdImpostors::kRows};
+/// The camera is as wide as the whole texture. A picture has its height, and the middle of its
+/// width.
+constexpr float kWidthsInView = kGrid.x / kGrid.y;
 constexpr int kChangingParts = RndMesh::kSyncPositions | RndMesh::kSyncTexCoords;
 constexpr Vector3 kOrigin;
 
@@ -56,25 +60,32 @@ Vector3 PlaceOnBillboard(const Vector2& uv, float height) {
   return {uv.x * height / 2 - height / 4, 0, height / 2 - uv.y * height};
 }
 
+/// How many columns and rows lie before the picture.
+Vector2 CellOf(int picture) {
+  return {static_cast<float>(picture % CrowdImpostors::kColumns),
+          static_cast<float>(picture / CrowdImpostors::kColumns)};
+}
+
 void PlaceCorners(RndMesh& billboard, float height, int picture, const Vtn::Rect& part) {
   const Corners corners = CornersOf(part);
   billboard.Verts().resize(corners.size());
   for (auto vert = billboard.Verts().begin(); const Vector2& uv : corners) {
     vert->pos = PlaceOnBillboard(uv, height);
-    vert++->tex = {(static_cast<float>(picture) + uv.x) / CrowdImpostors::kPictures, uv.y};
+    const Vector2 place = CellOf(picture) + uv;
+    vert++->tex = {place.x / kGrid.x, place.y / kGrid.y};
   }
 }
 
-/// The camera takes in the whole texture, and a picture shows the middle of that.
 void NarrowView(int picture) {
   gpu::Device& device = TheWiiRnd->Device();
   gpu::Matrix44 projection = device.Projection();
-  projection[0][0] *= CrowdImpostors::kPictures;
+  projection[0][0] *= kWidthsInView;
   device.SetProjection(projection);
-  gpu::Rect area = device.Target()->Bounds();
-  area.width /= CrowdImpostors::kPictures;
-  area.x = static_cast<float>(picture) * area.width;
-  TheWiiRnd->SetViewport({area});
+  const gpu::Rect all = device.Target()->Bounds();
+  const float width = all.width / kGrid.x;
+  const float height = all.height / kGrid.y;
+  const auto [column, row] = CellOf(picture);
+  TheWiiRnd->SetViewport({{column * width, row * height, width, height}});
 }
 
 }  // namespace
@@ -90,7 +101,7 @@ CrowdImpostors::CrowdImpostors()
     : mMat(Vtn::Object::New<RndMat>()), mCam(Vtn::Object::New<RndCam>()) {
   for (int width = kPictureWidth; std::unique_ptr<RndTex> & tex : mTextures) {
     tex = Vtn::Object::New<RndTex>();
-    tex->SetBitmap(kPictures * width, 2 * width, kPictureBpp, RndTex::kRendered, true);
+    tex->SetBitmap(kColumns * width, kRows * 2 * width, kPictureBpp, RndTex::kRendered, true);
     width /= 2;
   }
   mMat->SetUseEnviron(false);
@@ -147,7 +158,7 @@ Vtn::Rect CrowdImpostors::Bounds(Character& character) const {
   const auto placeOf = [this](const Vector3& point) {
     Vector2 at;
     mCam->WorldToScreen(point, at);
-    return Vector2{0.5f + (at.x - 0.5f) * kPictures, at.y};
+    return Vector2{0.5f + (at.x - 0.5f) * kWidthsInView, at.y};
   };
   const Vector2 at = placeOf(kOrigin);
   Extent across{at.x, at.x};

@@ -14,13 +14,14 @@ class RndTex;
 struct Vector3;
 
 /// The camera, textures and material with which crowds turn characters into flat pictures. A
-/// texture has room for `kPictures` side by side, so draw those before more are taken. All crowds
-/// share one of these.
+/// texture has room for `kPictures`, so draw those before more are taken. All crowds share one of
+/// these.
 class CrowdImpostors {
  public:
   static constexpr int kNumLods = 2;
-  /// With more, a large window's pictures would have to be less sharp.
-  static constexpr int kPictures = 3;
+  static constexpr int kColumns = 3;
+  static constexpr int kRows = 2;
+  static constexpr int kPictures = kColumns * kRows;
 
   static std::shared_ptr<CrowdImpostors> Share();
 
