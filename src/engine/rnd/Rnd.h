@@ -145,6 +145,7 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   void SetScreenSize(int width, int height);
   /// Replaces the default objects by those of the classes that are registered now.
   void CreateDefaults();
+  bool HasPreClearDraws() const { return !mPreClearDraws.empty(); }
   void DrawPreClear();
   virtual void DoWorldEnd();
   virtual void DoPostProcess();

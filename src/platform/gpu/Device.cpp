@@ -14,6 +14,8 @@ constexpr GLint kWantedSamples = 4;
 constexpr float kAnisotropy = 16;
 /// Leans towards the larger mipmap level, which keeps slightly reduced text crisp.
 constexpr float kSharpnessBias = -0.5f;
+/// A software renderer paints one batch while it is given the next, but each costs it some time.
+constexpr int kDrawsPerBatch = 40;
 
 Uniforms::Vec4 ToVec4(Color color, float scale = 1) {
   const auto unit = [scale](uint8_t component) { return component / 255.0f * scale; };
@@ -60,8 +62,9 @@ bool IsSoftwareRenderer() {
   });
 }
 
-Device::Device(Window& window, Quality quality) : mWindow(window) {
-  mFullQuality = quality == Quality::kFull || !IsSoftwareRenderer();
+Device::Device(Window& window, Quality quality)
+    : mWindow(window), mIsSoftware(IsSoftwareRenderer()) {
+  mFullQuality = quality == Quality::kFull || !mIsSoftware;
   SmoothEdges(mFullQuality);
   CreateSamplers(mFullQuality && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"));
   mBlankTexture.SetPixels({1, 1}, {Color{}}, Texture::Mipmaps::kNone);
@@ -253,6 +256,29 @@ void Device::SetFlat(const Shading& shading, Blend blend) {
   SetCull(false);
 }
 
+bool Device::IsOutOfView(const Geometry::Bounds& bounds) const {
+  // Its rows make clip coordinates. In view, x and y lie between -w and w, and z between -w and 0.
+  Matrix44 toClip = Projection();
+  for (MatrixRow& row : toClip) {
+    const MatrixRow view = std::exchange(row, {0, 0, 0, row[3]});
+    for (int axis = 0; axis < 3; ++axis) {
+      const MatrixRow& modelView = mUniforms.Get(Uniforms::kModelView, axis);
+      for (int i = 0; i < 4; ++i) row[i] += view[axis] * modelView[i];
+    }
+  }
+  const auto& [x, y, z, w] = toClip;
+  const auto isBeyond = [&](const MatrixRow& row, float sign, float wShare) {
+    float inside = wShare * w[3] + sign * row[3];
+    for (int i = 0; i < 3; ++i) {
+      const float slope = wShare * w[i] + sign * row[i];
+      inside += slope * bounds.middle[i] + std::abs(slope) * bounds.reach[i];
+    }
+    return inside < 0;
+  };
+  return isBeyond(x, 1, 1) || isBeyond(x, -1, 1) || isBeyond(y, 1, 1) || isBeyond(y, -1, 1) ||
+         isBeyond(z, 1, 1) || isBeyond(z, -1, 0);
+}
+
 void Device::PrepareDraw() {
   if (!mTargetApplied) ApplyTarget();
   if (!mProgram) {
@@ -262,11 +288,11 @@ void Device::PrepareDraw() {
     mProgram->Use();
   }
   mProgram->Update(mUniforms);
-  ++mTotals.draws;
+  if (++mTotals.draws % kDrawsPerBatch == 0 && mIsSoftware) glFlush();
 }
 
 void Device::Draw(Geometry& geometry) {
-  if (!geometry.IsDrawable(geometry.mVertices.size())) return;
+  if (!geometry.IsDrawable(geometry.mVertices.size()) || IsOutOfView(geometry.GetBounds())) return;
   PrepareDraw();
   geometry.Bind();
   glDrawRangeElements(GL_TRIANGLES, 0, geometry.mHighestIndex,
@@ -295,10 +321,16 @@ void Device::DrawQuads(std::span<const Vertex> vertices) {
                                 first);
 }
 
-void Device::DrawLines(std::span<const Vertex> vertices) {
+void Device::DrawTriangles(std::span<const Vertex> vertices) {
+  DrawInOrder(GL_TRIANGLES, vertices);
+}
+
+void Device::DrawLines(std::span<const Vertex> vertices) { DrawInOrder(GL_LINES, vertices); }
+
+void Device::DrawInOrder(uint32_t primitive, std::span<const Vertex> vertices) {
   if (vertices.empty()) return;
   PrepareDraw();
-  glDrawArrays(GL_LINES, mStream.Append(vertices), static_cast<GLsizei>(vertices.size()));
+  glDrawArrays(primitive, mStream.Append(vertices), static_cast<GLsizei>(vertices.size()));
 }
 
 void Device::DrawVideo(VideoFrame& frame, const Rect& area) {

@@ -64,6 +64,8 @@ class Device {
   enum Planes : uint8_t { kRgb = 1, kAlpha = 2, kDepth = 4, kAllPlanes = 7 };
   /// Sets the target, or an area of it, to a colour and the farthest depth.
   void Clear(Color color, int planes = kAllPlanes, std::optional<Rect> area = {});
+  /// What has been drawn on `surface`, until it is next drawn on.
+  Texture& PictureOn(Surface& surface);
   /// Gives `texture` every pixel of an area of the target.
   void Copy(const Rect& area, Texture& texture);
   /// Gives `texture` an area of the target, averaged down to `size` pixels.
@@ -112,11 +114,13 @@ class Device {
 
   // Drawing.
 
+  /// Leaves out what lies wholly outside the viewport.
   void Draw(Geometry& geometry);
   /// Draws the triangles of `geometry` with `vertices` in the place of its own.
   void Draw(Geometry& geometry, std::span<const Vertex> vertices);
-  /// Four vertices for each quad, two for each line.
+  /// Four vertices for each quad, three for each triangle, two for each line.
   void DrawQuads(std::span<const Vertex> vertices);
+  void DrawTriangles(std::span<const Vertex> vertices);
   void DrawLines(std::span<const Vertex> vertices);
   /// Covers `area` with the frame and makes it nearest. Replaces all the pixel settings.
   void DrawVideo(VideoFrame& frame, const Rect& area);
@@ -131,13 +135,16 @@ class Device {
   void ApplyTarget();
   void ApplyWriteMasks() const;
   void UploadLights();
+  bool IsOutOfView(const Geometry::Bounds& bounds) const;
   void PrepareDraw();
+  void DrawInOrder(uint32_t primitive, std::span<const Vertex> vertices);
   void Blit(uint32_t framebuffer, const PixelBox& from, Texture& texture, Size size);
   template <class T>
   void SetKey(T ProgramKey::*field, const T& value);
 
   Window& mWindow;
   Size mPictureSize;
+  const bool mIsSoftware;
   bool mFullQuality = false;
   int mSamples = 0;
   Totals mTotals;

@@ -85,6 +85,13 @@ void Device::Clear(Color color, int planes, std::optional<Rect> area) {
           (planes & kDepth ? GL_DEPTH_BUFFER_BIT : 0));
 }
 
+Texture& Device::PictureOn(Surface& surface) {
+  if (!surface.mResolved.framebuffer) return surface.mDrawn.color;
+  const OutsideTarget scope(*this);
+  surface.Resolve({0, 0, surface.mPixelSize.width, surface.mPixelSize.height}, GL_COLOR_BUFFER_BIT);
+  return surface.mResolved.color;
+}
+
 void Device::Blit(uint32_t framebuffer, const PixelBox& from, Texture& texture, Size size) {
   glActiveTexture(kCopyUnit);
   texture.BindForCopy(size);

@@ -44,6 +44,7 @@ void Upload(GLenum target, const GlName& buffer, const std::vector<T>& data, GLe
 std::span<Vertex> Geometry::EditVertices(size_t count) {
   mVertices.resize(count);
   mVerticesChanged = true;
+  mBounds.reset();
   return mVertices;
 }
 
@@ -51,6 +52,24 @@ void Geometry::SetIndices(std::span<const uint16_t> indices) {
   mIndices.assign(indices.begin(), indices.end());
   mHighestIndex = indices.empty() ? 0 : std::ranges::max(indices);
   mIndicesChanged = true;
+}
+
+const Geometry::Bounds& Geometry::GetBounds() {
+  if (mBounds || mVertices.empty()) return mBounds ? *mBounds : mBounds.emplace();
+  std::array<float, 3> low = mVertices.front().position;
+  std::array<float, 3> high = low;
+  for (const Vertex& vertex : mVertices) {
+    for (size_t axis = 0; axis < low.size(); ++axis) {
+      low[axis] = std::min(low[axis], vertex.position[axis]);
+      high[axis] = std::max(high[axis], vertex.position[axis]);
+    }
+  }
+  mBounds.emplace();
+  for (size_t axis = 0; axis < low.size(); ++axis) {
+    mBounds->middle[axis] = (low[axis] + high[axis]) / 2;
+    mBounds->reach[axis] = (high[axis] - low[axis]) / 2;
+  }
+  return *mBounds;
 }
 
 void Geometry::Bind() {

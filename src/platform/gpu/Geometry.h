@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -12,6 +14,13 @@ namespace platform::gpu {
 /// geometry is next drawn, so making them does not need the context.
 class Geometry {
  public:
+  /// The least box that holds the vertices.
+  struct Bounds {
+    std::array<float, 3> middle{};
+    /// From the middle to each side.
+    std::array<float, 3> reach{};
+  };
+
   /// Resizes the vertices and gives them to the caller to write.
   std::span<Vertex> EditVertices(size_t count);
   /// Three indices for each triangle.
@@ -28,12 +37,15 @@ class Geometry {
   bool IsDrawable(size_t numVertices) const {
     return !mIndices.empty() && mHighestIndex < numVertices;
   }
+  const Bounds& GetBounds();
   /// Binds the vertex array, uploading what has changed.
   void Bind();
 
   std::vector<Vertex> mVertices;
   std::vector<uint16_t> mIndices;
   uint16_t mHighestIndex = 0;
+  /// Empty when the vertices have changed since they were measured.
+  std::optional<Bounds> mBounds;
   bool mVerticesChanged = false;
   bool mIndicesChanged = false;
   GlName mArray;

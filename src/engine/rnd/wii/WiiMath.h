@@ -22,6 +22,7 @@ inline gpu::Color ToGpu(const Vtn::Color& c) {
 }
 constexpr gpu::Rect ToGpu(const Vtn::Rect& r) { return {r.x, r.y, r.w, r.h}; }
 constexpr std::array<float, 3> ToGpu(const Vector3& v) { return {v.x, v.y, v.z}; }
+constexpr Vector3 ToVector(const std::array<float, 3>& v) { return {v[0], v[1], v[2]}; }
 
 /// The engine multiplies rows by matrices; the graphics layer multiplies matrices by columns.
 constexpr gpu::Matrix34 MakeWiiMtx(const Transform& t) {

@@ -16,8 +16,6 @@ float PackTexCoord(float value) {
   return static_cast<float>(TruncateToInt(kSteps * (value + kNudge))) / kSteps;
 }
 
-Vector3 ToVector(const std::array<float, 3>& v) { return {v[0], v[1], v[2]}; }
-
 bool Reflects(const RndMat* mat) { return mat && mat->GetTexGen() == RndMat::kTexGenEnviron; }
 
 }  // namespace

@@ -107,9 +107,12 @@ void WiiRnd::BeginDrawing() {
   if (!mSplitPostProc) return CopyBuffer();
 
   BeginFrame(false);
-  mDevice->Clear(DeviceClearColor());
   ResetStats();
-  DrawPreClear();
+  if (HasPreClearDraws()) {
+    // Some are drawn on the screen, and copied from it.
+    mDevice->Clear(DeviceClearColor());
+    DrawPreClear();
+  }
   SetInWorld(true);
   mSplitPostProc->BeginWorld();
   DefaultCam()->Select();
@@ -154,6 +157,8 @@ void WiiRnd::DoWorldEnd() {
 void WiiRnd::DoPostProcess() {
   Rnd::DoPostProcess();
   SetInWorld(false);
+  // Not before the world is drawn: a renderer clears at no cost what it goes on to draw on.
+  mDevice->Clear(DeviceClearColor());
   mSplitPostProc->DrawFinalTex();
   if (RndCam* cam = RndCam::Current()) cam->Select();
 }

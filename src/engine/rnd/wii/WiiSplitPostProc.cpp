@@ -37,7 +37,7 @@ void AddColorXfmStages(const RndPostProc& settings, gpu::Shading& shading) {
 }  // namespace
 
 WiiSplitPostProc::WiiSplitPostProc()
-    : mWorld({WiiRnd::kWorldWidth, TheRnd->Height()}, gpu::Surface::Resolution::kPicture) {
+    : mWorlds({WiiRnd::kWorldWidth, TheRnd->Height()}, gpu::Surface::Resolution::kPicture) {
   TheRnd->RegisterPostProcessor(this);
 }
 
@@ -50,8 +50,8 @@ void WiiSplitPostProc::BeginWorld() {
     device.Clear(TheWiiRnd->DeviceClearColor());
     mWorldValid = true;
     mWorldBlank = true;
-    mWorldGeneration = mWorld.Generation();
-  } else if (mWorldGeneration != mWorld.Generation()) {
+    mWorldGeneration = World().Generation();
+  } else if (mWorldGeneration != World().Generation()) {
     mWorldValid = false;
   } else if (commands == kProcPost) {
     device.Clear({}, gpu::Device::kDepth);
@@ -66,7 +66,7 @@ void WiiSplitPostProc::DoPost() {
   if (!(commands & kProcPost) || !std::exchange(mWorldValid, false)) return;
 
   mFinalBlank = mWorldBlank && !RndPostProc::Current();
-  if (!mFinalBlank) device.Copy(mWorld.Bounds(), mFinal);
+  if (!mFinalBlank) mWorlds.Flip();
   if (commands != kProcAll) mFinalValid = true;
 }
 
@@ -83,7 +83,7 @@ void WiiSplitPostProc::DrawFinalTex() {
 
   const WiiOrthoProj projection;
   TheWiiRnd->SetFlat(shading, gpu::Blend::kReplace);
-  TheWiiRnd->Device().SetTexture(0, mFinal, gpu::Wrap::kClamp, gpu::Filter::kNearest);
+  TheWiiRnd->Device().SetTexture(0, *mWorlds.Shown(), gpu::Wrap::kClamp, gpu::Filter::kNearest);
   TheWiiRnd->DrawQuad();
 }
 

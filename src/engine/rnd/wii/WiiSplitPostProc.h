@@ -3,18 +3,18 @@
 #include <cstdint>
 
 #include "engine/rnd/PostProcessor.h"
-#include "platform/gpu/Surface.h"
-#include "platform/gpu/Texture.h"
+#include "engine/rnd/wii/WiiSurfacePair.h"
 
-/// Lets one picture of the world be drawn over several frames. The world has a surface of its own,
-/// which keeps the slices drawn so far; the screen shows the last picture that was finished. The
-/// back end owns it, and it runs after every other post-processor.
+/// Lets one picture of the world be drawn over several frames. The world has surfaces of its own:
+/// one keeps the slices drawn so far, and the other holds the last picture that was finished, which
+/// the screen shows. The back end owns it, and it runs after every other post-processor.
 class WiiSplitPostProc : public PostProcessor {
  public:
   WiiSplitPostProc();
   ~WiiSplitPostProc() override;
 
-  platform::gpu::Surface& World() { return mWorld; }
+  /// Where the world is drawn at present.
+  platform::gpu::Surface& World() { return mWorlds.Drawn(); }
 
   /// Starts a new picture or resumes one, as the frame's commands say. The world is the target.
   void BeginWorld();
@@ -26,9 +26,8 @@ class WiiSplitPostProc : public PostProcessor {
   static void ClearAlpha();
 
  private:
-  platform::gpu::Surface mWorld;
-  platform::gpu::Texture mFinal;
-  /// `mWorld` holds the first slice of a picture, unless its generation has changed since.
+  WiiSurfacePair mWorlds;
+  /// World() holds the first slice of a picture, unless its generation has changed since.
   bool mWorldValid = false;
   int mWorldGeneration = 0;
   bool mFinalValid = false;

@@ -13,7 +13,8 @@ void WiiTex::PresyncBitmap() {
   if (IsCurrentTarget()) TheWiiRnd->MakeDrawTarget();
   WiiMat::Forget();
   mTexture = {};
-  mSurface.reset();
+  mShowsDrawing = false;
+  mDrawing.reset();
   mMovieFrames = {};
 }
 
@@ -35,11 +36,12 @@ void WiiTex::Upload(const RndBitmap& bitmap, Mipmaps mipmaps) {
     for (gpu::Color& pixel : pixels) pixel.alpha = pixel.red;
   }
   mTexture.SetPixels(size, std::move(pixels), mipmaps);
+  mShowsDrawing = false;
   WiiMat::Forget();
 }
 
 void WiiTex::LockBitmap(RndBitmap& bitmap, int flags) {
-  if (mTexture.IsEmpty() || !(flags & (kLockRead | kLockWrite))) {
+  if (Shown().IsEmpty() || !(flags & (kLockRead | kLockWrite))) {
     return RndTex::LockBitmap(bitmap, flags);
   }
   RndBitmap& stored = GetType() == kMovie ? mMovieFrames.back() : Bitmap();
@@ -55,7 +57,7 @@ void WiiTex::UnlockBitmap() {
 }
 
 void WiiTex::ReadBack(RndBitmap& bitmap) {
-  const gpu::Image image = TheWiiRnd->Device().ReadPixels(mTexture);
+  const gpu::Image image = TheWiiRnd->Device().ReadPixels(Shown());
   bitmap.Create(image.size.width, image.size.height, 0, 32, RndBitmap::kRedFirst);
   std::memcpy(bitmap.Pixels(), image.pixels.data(), bitmap.PixelBytes());
 }
@@ -63,7 +65,7 @@ void WiiTex::ReadBack(RndBitmap& bitmap) {
 void WiiTex::Select(int map, gpu::Wrap wrap, gpu::Filter filter) {
   if (IsScreenCopy()) CopyFullScreen();
   const bool canRepeat = PowerOf2() && !IsScreenCopy();
-  TheWiiRnd->Device().SetTexture(map, mTexture, canRepeat ? wrap : gpu::Wrap::kClamp, filter);
+  TheWiiRnd->Device().SetTexture(map, Shown(), canRepeat ? wrap : gpu::Wrap::kClamp, filter);
 }
 
 gpu::Swizzle WiiTex::Swizzle() const {
@@ -72,26 +74,27 @@ gpu::Swizzle WiiTex::Swizzle() const {
 }
 
 void WiiTex::MakeCurrent() {
-  if (!mSurface) {
-    mSurface.emplace(gpu::Size{std::clamp(Width(), 1, gpu::Surface::kMaxScaledSide),
+  if (!mDrawing) {
+    mDrawing.emplace(gpu::Size{std::clamp(Width(), 1, gpu::Surface::kMaxScaledSide),
                                std::clamp(Height(), 1, gpu::Surface::kMaxScaledSide)},
                      gpu::Surface::Resolution::kScaled);
   }
-  TheWiiRnd->SetSurface(*mSurface);
+  TheWiiRnd->SetSurface(mDrawing->Drawn());
   TheWiiRnd->Device().Clear(TheWiiRnd->DeviceClearColor());
 }
 
 void WiiTex::CopyContent(bool clear) {
+  WiiMat::Forget();
+  // It is cleared when it is next drawn into.
+  mShowsDrawing = clear && IsCurrentTarget();
+  if (mShowsDrawing) return mDrawing->Flip();
+
   gpu::Device& device = TheWiiRnd->Device();
   const gpu::Size frame = TheWiiRnd->FrameSize();
   const gpu::Rect area{0, 0, static_cast<float>(std::min(Width(), frame.width)),
                        static_cast<float>(std::min(Height(), frame.height))};
   device.Copy(area, mTexture);
-  WiiMat::Forget();
-  // The texture's own surface is cleared when it is next used.
-  if (clear && !IsCurrentTarget()) {
-    device.Clear(TheWiiRnd->DeviceClearColor(), gpu::Device::kAllPlanes, area);
-  }
+  if (clear) device.Clear(TheWiiRnd->DeviceClearColor(), gpu::Device::kAllPlanes, area);
 }
 
 void WiiTex::CopyFullScreen() {

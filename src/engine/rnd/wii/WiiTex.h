@@ -6,12 +6,12 @@
 
 #include "engine/rnd/texture/RndTex.h"
 #include "engine/rnd/wii/WiiDrawTarget.h"
+#include "engine/rnd/wii/WiiSurfacePair.h"
 #include "platform/gpu/Shading.h"
-#include "platform/gpu/Surface.h"
 #include "platform/gpu/Texture.h"
 
-/// The texture of the back end. It gives the device its bitmap as plain pixels, or has the device
-/// copy what was drawn; a copy has the sharpness of the window, whatever the texture's own size.
+/// The texture of the back end. It gives the device its bitmap as plain pixels, or shows what was
+/// drawn, which has the sharpness of the window, whatever the texture's own size.
 class WiiTex : public RndTex, public WiiDrawTarget {
  public:
   ~WiiTex() override;
@@ -31,7 +31,8 @@ class WiiTex : public RndTex, public WiiDrawTarget {
 
   /// Draws on a surface of the texture's own, which starts out clear.
   void MakeDrawTarget() override { WiiDrawTarget::MakeDrawTarget(); }
-  /// Takes the texture's width and height from the top left of whatever is being drawn into.
+  /// Shows what was drawn into the texture itself, or else takes a copy of its width and height
+  /// from the top left of whatever is being drawn into.
   void CopyContent(bool clear) override;
 
   /// Where the next frame of a movie texture goes, as tiled DXT1. Empty for any other texture.
@@ -52,9 +53,12 @@ class WiiTex : public RndTex, public WiiDrawTarget {
   void CopyFullScreen();
   bool IsScreenCopy() const { return GetType() & kBackBuffer; }
 
+  platform::gpu::Texture& Shown() { return mShowsDrawing ? *mDrawing->Shown() : mTexture; }
+
   platform::gpu::Texture mTexture;
   /// Made when it is first a draw target.
-  std::optional<platform::gpu::Surface> mSurface;
+  std::optional<WiiSurfacePair> mDrawing;
+  bool mShowsDrawing = false;
   /// The one being filled, then the one shown.
   std::array<RndBitmap, 2> mMovieFrames;
   int mLockFlags = 0;

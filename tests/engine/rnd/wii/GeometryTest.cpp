@@ -93,6 +93,29 @@ TEST_F(Geometry, OfAMultiMeshIsDrawnAtEachInstanceWithTheFirstPassOnly) {
   EXPECT_THAT(At(8, 0), kIsWhite);
 }
 
+TEST_F(Geometry, OutsideTheViewIsNotDrawn) {
+  LoadScene(kWhiteMat + Quad{});
+  const std::pair<Vector3, uint64_t> kCases[] = {
+      {{0, 0, 0}, 1},
+      {{19, 0, 0}, 1},
+      {{21, 0, 0}, 0},
+      {{-21, 0, 0}, 0},
+      {{0, 0, 14}, 0},
+      {{0, 0, -14}, 0},
+      {{0, -2 * kCameraDistance, 0}, 0},
+  };
+  for (const auto& [place, expected] : kCases) {
+    Get<RndMesh>("quad.mesh").SetLocalPos(place);
+    uint64_t draws = 0;
+    Draw([&] {
+      draws -= TheWiiRnd->Device().GetTotals().draws;
+      Scene().DrawShowing();
+      draws += TheWiiRnd->Device().GetTotals().draws;
+    });
+    EXPECT_EQ(draws, expected) << place.x << ' ' << place.y << ' ' << place.z;
+  }
+}
+
 TEST_F(Geometry, NeedsNoNewShaderInASteadyFrame) {
   LoadScene(kWhiteMat + Quad{} + R"((Mat "lit.mat"))" + Quad{"lit.mesh", "lit.mat"});
   Draw();
