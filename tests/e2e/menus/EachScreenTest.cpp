@@ -45,6 +45,7 @@ const Place kPlaces[] = {
     {"LessonPause", "training_pause_screen", {"main_training", "main_drum_lesson"}, "cs"},
     {"DrumTrainer", "drum_trainer_screen", {"main_training", "main_drum_trainer"}, "cc"},
     {"PracticeSetup", "practice_setup_screen", {"main_training", "main_practice"}, "ccc"},
+    {"PracticeSections", "practice_sections_screen", {"main_training", "main_practice"}, "cccdcdc"},
     {"Practice", "practice_screen", {"main_training", "main_practice"}, "cccc"},
     {"Lobby", "matchmaking_screen", {"main_play"}, ""},
     {"ServerAddress", "server_address_screen", {"main_online", "online_host_band"}, ""},

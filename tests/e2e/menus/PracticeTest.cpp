@@ -66,7 +66,10 @@ class Practice : public MenuTest {
     ASSERT_EQ(Screen(), "practice_setup_screen");
   }
   void BeginPrechorus(int stepsSlower) {
-    Press(Leader(), {kPadDown, kPadRight, kPadRight, kPadRight, kPadDown, kPadDown});
+    Choose({"practice_chosen"});
+    Press(Leader(), {kPadDown, kPadDown, kPadDown, kPadGreen, kPadGreen});
+    EXPECT_EQ(Text("practice_chosen.val"), "Pre-chorus 1");
+    Press(Leader(), {kPadDown, kPadDown});
     for (int i = 0; i < stepsSlower; ++i) Press(Leader(), {kPadLeft});
     Look("practice_setup");
     Choose({"practice_begin"});
@@ -100,6 +103,39 @@ TEST_F(Practice, TheBandWaitsOnStageUntilThePlayerBegins) {
   EXPECT_TRUE(Script("{stage_band get on_stage}").Bool());
   BeginPrechorus(0);
   EXPECT_FALSE(Script("{stage_band get on_stage}").Bool());
+}
+
+TEST_F(Practice, ARunOfSectionsIsMarkedInAListAndEachStepCanBeUndone) {
+  Start(true);
+  Choose({"main_training", "main_practice"});
+  Keys({"Return", "Return", "Return", "Return"});
+  const auto isMarked = [] {
+    return Script("{with practice_sections_panel {full_selection.mesh showing}}").Bool();
+  };
+  Choose({"practice_chosen"});
+  Look("practice_sections");
+  Keys({"Down", "Down", "Return", "Down", "Down", "Down"});
+  Look("practice_sections_marked");
+  EXPECT_TRUE(isMarked());
+  Key("Escape");
+  EXPECT_FALSE(isMarked());
+  Keys({"Return", "Up"});
+  EXPECT_FALSE(isMarked());
+  Key("Escape");
+  ASSERT_EQ(Screen(), "practice_setup_screen");
+  EXPECT_EQ(Text("practice_chosen.val"), "Whole song");
+
+  Choose({"practice_chosen"});
+  Keys({"Down", "Down", "Return"});
+  for (int row = 0; row < 8; ++row) Key("Down");
+  Look("practice_sections_scrolled");
+  Key("Return");
+  EXPECT_EQ(Text("practice_chosen.val"), "Verse 1 - Ending");
+  Look("practice_setup_run");
+
+  Choose({"practice_chosen"});
+  Keys({"Up", "Up", "Return"});
+  EXPECT_EQ(Text("practice_chosen.val"), "Whole song");
 }
 
 class PracticeSpeed : public Practice, public testing::WithParamInterface<int> {};
@@ -151,7 +187,9 @@ TEST_F(Practice, TheSpeedAndTheSectionsCanBeChangedOnTheWay) {
   EXPECT_EQ(FinishRound(), "100%");
 
   Press(Leader(), {kPadStart});
-  Choose({"practice_sections", "practice_to", "practice_begin"});
+  Choose({"practice_sections"});
+  Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
+  Choose({"practice_begin"});
   PlayTo(kSectionEndMs + 3 * kBarMs);
   Press(Leader(), {kPadStart});
   Choose({"pause_quit"});

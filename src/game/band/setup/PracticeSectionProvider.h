@@ -24,9 +24,6 @@ class PracticeSectionProvider : public ListProviderObject {
   Symbol DataSymbol(int data) const override { return GetSection(data - 1).name; }
   /// The last section cannot come before the first.
   bool IsActive(int data) const override { return data >= mStartRow; }
-  void GetColor(Vtn::Color& color, int, int, Symbol, Symbol, Symbol, DataArray*) const override {
-    color = {};
-  }
 
   /// The whole song for an index outside the list.
   const PracticeSection& GetSection(int index) const;

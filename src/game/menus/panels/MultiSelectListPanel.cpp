@@ -41,13 +41,15 @@ void MultiSelectListPanel::UnChoose() {
 }
 
 void MultiSelectListPanel::ClearRun() {
-  mFirstRow = mFirstSlot = mCurrentSlot = kNone;
+  mFirstRow = kNone;
   if (mRect) mRect->SetShowing(false);
 }
 
 void MultiSelectListPanel::PlaceRect() {
-  mRect->SetLocalPos(mRestPos - Vector3{0, 0, mRowHeight * static_cast<float>(mFirstSlot)});
-  ResetSelectRect(mRowHeight * static_cast<float>(mCurrentSlot - mFirstSlot + 1));
+  const int lastSlot = mList->SelectedDisplay();
+  const int firstSlot = std::max(lastSlot - (mList->SelectedPos() - mFirstRow), 0);
+  mRect->SetLocalPos(mRestPos - Vector3{0, 0, mRowHeight * static_cast<float>(firstSlot)});
+  ResetSelectRect(mRowHeight * static_cast<float>(lastSlot - firstSlot + 1));
 }
 
 void MultiSelectListPanel::ResetSelectRect(float height) {
@@ -61,10 +63,7 @@ DataNode MultiSelectListPanel::OnSelect() {
   if (!CanMakeRun() || mFirstRow != kNone) return DataNode::Unhandled();
   mFirstRow = mList->SelectedPos();
   mRect->SetShowing(mFirstRow > 0);
-  if (mFirstRow > 0) {
-    mFirstSlot = mCurrentSlot = mList->SelectedDisplay();
-    PlaceRect();
-  }
+  PlaceRect();
   return DataNode::Unhandled();
 }
 
@@ -73,12 +72,6 @@ DataNode MultiSelectListPanel::OnScroll() {
   if (mList->SelectedPos() < mFirstRow) {
     ClearRun();
     return 0;
-  }
-  const bool windowMoved = mList->SelectedDisplay() == mCurrentSlot;
-  if (windowMoved && mFirstSlot != 0) {
-    --mFirstSlot;
-  } else {
-    mCurrentSlot = mList->SelectedDisplay();
   }
   PlaceRect();
   return DataNode::Unhandled();

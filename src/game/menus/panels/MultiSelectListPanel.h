@@ -25,7 +25,7 @@ class MultiSelectListPanel : public UIPanel {
 
   bool CanMakeRun() const { return mRect && mList; }
   void ClearRun();
-  /// Lays the rectangle over the run's slots.
+  /// Lays the rectangle over those rows of the run that are in the list's window.
   void PlaceRect();
   void ResetSelectRect(float height);
   DataNode OnSelect();
@@ -34,8 +34,6 @@ class MultiSelectListPanel : public UIPanel {
   ObjPtr<RndMesh> mRect{this};
   ObjPtr<UIList> mList{this};
   int mFirstRow = kNone;
-  int mFirstSlot = kNone;
-  int mCurrentSlot = kNone;
   float mRowHeight = 0;
   float mHeightScale = 0;
   Vector3 mRestPos;

@@ -17,15 +17,15 @@ TEST_F(ChoicePanels, ARunOfRowsStretchesDownAndEndsAboveItsFirstRow) {
   Goto("page");
 
   SetScene("runs", R"(
-      (UIList "sel_section.lst" (type choices) (display_num 8) (num_data 8) (spacing 10) (min_display 0))
+      (UIList "sel_section.lst" (type choices) (display_num 8) (num_data 12) (spacing 10) (min_display 0))
       (Mesh "full_selection.mesh" (mutable all)))");
   auto& panel = Named<MultiSelectListPanel>("runs");
   panel.FinishLoad();
   UIList& list = *panel.FindInScene<UIList>("sel_section.lst");
   RndMesh& rect = *panel.FindInScene<RndMesh>("full_selection.mesh");
   rect.Verts().resize(4);
-  const auto at = [&](int row, const char* message) {
-    list.SetSelected(row, 0);
+  const auto at = [&](int row, const char* message, int firstShowing = 0) {
+    list.SetSelected(row, firstShowing);
     panel.Handle(Message(message), false);
   };
 
@@ -34,6 +34,12 @@ TEST_F(ChoicePanels, ARunOfRowsStretchesDownAndEndsAboveItsFirstRow) {
   at(5, "component_scroll");
   EXPECT_TRUE(rect.Showing());
   EXPECT_EQ(rect.LocalXfm().v.z, -30);
+  EXPECT_EQ(rect.Verts()[0].pos.z - rect.Verts()[3].pos.z, 30);
+  at(10, "component_scroll", 4);
+  EXPECT_EQ(rect.LocalXfm().v.z, 0);
+  EXPECT_EQ(rect.Verts()[0].pos.z - rect.Verts()[3].pos.z, 70);
+  at(5, "component_scroll", 2);
+  EXPECT_EQ(rect.LocalXfm().v.z, -10);
   EXPECT_EQ(rect.Verts()[0].pos.z - rect.Verts()[3].pos.z, 30);
   panel.UnChoose();
   EXPECT_EQ(list.Selected(), 3);
