@@ -90,6 +90,7 @@ class RUDPEndPoint : public EndPoint {
   qResult Frag(const Buffer& data, uint32_t options);
   qResult SendData(Ref<Buffer> payload, uint32_t options, uint8_t partNumber);
   bool Send(PacketOut* packet);
+  bool ReplaceRefusedConnect(PacketOut* connect);
   void SendNextReliable();
   void SendReliable(PacketOut* packet);
   uint32_t ComputeRTO(const PacketOut& packet) const;

@@ -62,6 +62,7 @@ bool RUDPEndPoint::Send(PacketOut* packet) {
   packet->Header().sessionID = mSessionID;
 
   if (packet->HasFlag(PacketHeader::kReliable)) {
+    if (packet->GetType() == PacketType::Connect && ReplaceRefusedConnect(packet)) return true;
     if (!mWindow.Push(packet)) {
       ProcessFaultEvent(kPeerLost);
       return false;
@@ -75,6 +76,19 @@ bool RUDPEndPoint::Send(PacketOut* packet) {
     if (packet->GetType() == PacketType::Data) packet->SetSeqId(mNextUnreliableID++);
   }
   return mStream->Send(mLocalPort, mPeerPort, packet);
+}
+
+// A peer leaves a Connect unanswered to refuse it, and goes on waiting for its number.
+bool RUDPEndPoint::ReplaceRefusedConnect(PacketOut* connect) {
+  PacketOut* refused = nullptr;
+  mWindow.ForEachPacket([&](PacketOut* held) {
+    if (held->GetType() == PacketType::Connect) refused = held;
+  });
+  if (!refused) return false;
+  mStream->mTimeouts.CancelPacketTimeout(refused);
+  mWindow.Replace(*refused, connect);
+  SendReliable(connect);
+  return true;
 }
 
 void RUDPEndPoint::SendNextReliable() {

@@ -53,6 +53,11 @@ void SlidingWindow::Acknowledged(SequenceId id) {
   CheckThreshold("Acknowledged");
 }
 
+void SlidingWindow::Replace(const PacketOut& held, Ref<PacketOut> packet) {
+  packet->SetSeqId(held.GetSeqId());
+  m_oPackets[held.GetSeqId() - m_oOldestUnacked] = std::move(packet);
+}
+
 void SlidingWindow::Purge() {
   for (Ref<PacketOut>& packet : m_oPackets) {
     if (packet) Release(packet);

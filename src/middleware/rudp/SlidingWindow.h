@@ -25,6 +25,8 @@ class SlidingWindow {
   PacketOut* GetPacket(SequenceId id) const;
   /// Ignores a number that is not held, or has not been handed out for sending.
   void Acknowledged(SequenceId id);
+  /// Gives the packet the place and number of one that is held.
+  void Replace(const PacketOut& held, Ref<PacketOut> packet);
   /// Numbering goes on where it was.
   void Purge();
 

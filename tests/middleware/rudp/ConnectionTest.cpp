@@ -99,6 +99,25 @@ TEST_F(ConnectionTest, TheFiltersReplySurvivesALostAcknowledgement) {
   EXPECT_EQ(mEndPoint->_Connect(nullptr, nullptr, {}, 5000), Result::kConnectionFailure);
 }
 
+TEST_F(ConnectionTest, APeerThatRefusedAConnectHearsAllThatFollowsTheNext) {
+  bool accepts = false;
+  mServer.manager.RegisterConnectionFilter([&](Buffer*, Buffer*, EndPoint*) { return accepts; });
+  mEndPoint = mClient.manager.OpenEndPoint(mServer.URL());
+  const auto connects = [&] {
+    std::optional<qResult> outcome;
+    mEndPoint->_Connect(
+        nullptr, nullptr, [&](EndPoint*, qResult result) { outcome = result; }, 500);
+    EXPECT_TRUE(RunUntil([&] { return outcome.has_value(); }, 10'000));
+    return outcome == Result::kSuccess;
+  };
+  EXPECT_FALSE(connects());
+  accepts = true;
+  EXPECT_TRUE(connects());
+  Send({1});
+  Dispatch();
+  EXPECT_THAT(mServer.received, ElementsAre(Bytes{1}));
+}
+
 TEST_F(ConnectionTest, AnUnansweredSynIsSentTwentyTimesAtGrowingIntervals) {
   std::vector<Time> times;
   Record([&](const Datagram&) { return times.push_back(Time::GetTime()), false; });
