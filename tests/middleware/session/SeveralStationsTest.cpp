@@ -264,6 +264,20 @@ TEST_F(DecidingMaster, KeepsTwoClientsTogetherUnlessTheyHaveLostEachOtherForGood
   ExpectToGoOnWith(3);
 }
 
+TEST_F(DecidingMaster, IntroducesTwoClientsAgainThatCouldNotConnect) {
+  mBeforeFacade = [] {
+    Session::s_bMasterSignalsFaultsToAll = true;
+    RootTransport::s_uiDefaultConnectionTimeout = 2000;
+  };
+  FormSession(2);
+  BeginJoin(Start(), PortOf(At(0)));
+  Cut(At(1), At(2)), Cut(At(2), At(1));
+  EXPECT_TRUE(AwaitPending(At(2)));
+  Wait(6000);
+  Mend(At(1)), Mend(At(2));
+  ExpectToGoOnWith(3);
+}
+
 TEST_F(DecidingMaster, IsNotReplacedByAClientThatLosesItAlone) {
   FormSession(3);
   const DOHandle master = HandleOf(At(0)), outcast = HandleOf(At(1));

@@ -213,6 +213,7 @@ void JobConnectStation::ProcessConnectOrphanResult() {
 }
 
 void JobConnectStation::ConnectionFailed() {
+  if (!MustCancel()) AskForAnotherIntroduction();
   m_bWaitingForOrphan = false;
   if (FetchContext* fetch = GetOrphanFetch()) fetch->Cancel();
   m_oRMCContext.Abandon();
@@ -227,6 +228,17 @@ void JobConnectStation::ConnectionFailed() {
     }
   }
   Finish();
+}
+
+// The session master introduces a station to all others whenever it hears of it. Without that, two
+// that failed to connect once, say over the address of one that had crashed, would never meet.
+void JobConnectStation::AskForAnotherIntroduction() const {
+  Station* local = Station::GetLocalInstance();
+  if (Session::GetRole() != Session::kSessionDuplica || !local ||
+      StationManager::GetInstance()->StationIsDead(GetAssociatedStationHandle())) {
+    return;
+  }
+  local->Update(local->GetConnectionInfo());
 }
 
 }  // namespace Dideze

@@ -46,6 +46,7 @@ class JobConnectStation : public JobChangeConnection {
   void ConnectOrphanStation();
   void ProcessConnectOrphanResult();
   void ConnectionFailed();
+  void AskForAnotherIntroduction() const;
 
   FetchContext* GetOrphanFetch() const;
   void ExecutePendingJobs();

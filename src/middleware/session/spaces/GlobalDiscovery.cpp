@@ -48,7 +48,7 @@ void GlobalDiscovery::BootstrapDiscovery(Station& station) {
     return;
   }
   const DOHandle local = Station::GetLocalStation();
-  for (Station& other : SelectionIteratorTemplate<Station>(Role::Duplica)) {
+  for (Station& other : SelectionIteratorTemplate<Station>()) {
     if (&other == &station || other.GetState() != Station::Participating) continue;
     station.AddDuplicaLocation(local, other.GetHandle(), false, {});
     other.AddDuplicaLocation(local, station.GetHandle(), false, {});
