@@ -98,9 +98,8 @@ void Server::ReadSettings() {
 bool Server::SetAddress(std::string_view address) {
   const size_t colon = address.find(':');
   mGivenAddress = address;
-  mAddress = address.substr(0, colon);
+  mHost = address.substr(0, colon);
   mPort = mSettings.port;
-  mNameResolved = false;
   if (colon == address.npos) return true;
   const std::string_view port = address.substr(colon + 1);
   const auto [end, error] = std::from_chars(port.data(), port.data() + port.size(), mPort);
@@ -153,20 +152,15 @@ void Server::Login() {
   if (IsLoggingIn()) return;
   if (!HasAddress()) return FailLogin();
   SetStep(Step::kLookingUp);
-  if (!mNameResolved) ThePlatformMgr->DoDNSLookup(mAddress);
+  ThePlatformMgr->DoDNSLookup(mHost);
   ThePlatformMgr->OpenNintendoConnection();
 }
 
 // The last login and logout have to be over, before the middleware takes another login.
 void Server::PollLookup() {
-  if (!mNameResolved) {
-    String address;
-    if (!ThePlatformMgr->FinishDNSLookup(address)) return;
-    // The middleware would look the name up again, under the system lock.
-    if (address.empty()) return FailLogin();
-    mAddress = address;
-    mNameResolved = true;
-  }
+  if (!ThePlatformMgr->FinishDNSLookup(mAddress)) return;
+  // The middleware would look the name up again, under the system lock.
+  if (mAddress.empty()) return FailLogin();
   if (!mLoginCall->CallIsInProgress() && !mLogoutCall->CallIsInProgress()) StartLogin();
 }
 

@@ -58,7 +58,7 @@ class Server : public MsgSource {
   bool SetAddress(std::string_view address);
   /// The same, and it is kept in the user's folder for later runs.
   bool ChooseAddress(std::string_view address);
-  bool HasAddress() const { return !mAddress.empty(); }
+  bool HasAddress() const { return !mHost.empty(); }
 
   void Login();
   /// Gives up a login that is in progress.
@@ -116,9 +116,9 @@ class Server : public MsgSource {
 
   Settings mSettings;
   String mGivenAddress;
-  String mAddress;  ///< Without the port, and in figures once it has been looked up.
+  String mHost;
   uint16_t mPort = 0;
-  bool mNameResolved = false;
+  String mAddress;  ///< The host's in figures, looked up for each login.
   String mUsername;
   String mLoginName;
 

@@ -2,6 +2,8 @@
 #include <netdb.h>
 #include <unistd.h>
 
+#include <atomic>
+
 #include "backend/BackEndServer.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "game/net/server/Server.h"
@@ -15,10 +17,18 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+namespace {
+
+/// Where "moving.invalid" is.
+std::atomic<const char*> sMovedTo;
+
+}  // namespace
+
 /// Stands in for the C library's, and for a name server that never answers about one host.
 extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo* hints,
                            addrinfo** found) {
   while (std::string_view(host) == "silent.invalid") pause();
+  if (std::string_view(host) == "moving.invalid") host = sMovedTo;
   static const auto sReal = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, __func__));
   return sReal(host, service, hints, found);
 }
@@ -127,6 +137,17 @@ TEST_F(ServerTest, ALostOrAbsentBackEndEndsInALogoutAndANewOneIsFound) {
 
   LocalBackEnd another;
   EXPECT_THAT(LogIn(), ElementsAre(kLoggedIn, "user_login 0"));
+}
+
+TEST_F(ServerTest, FollowsANameThatHasMoved) {
+  LocalBackEnd backEnd;
+  mServer.SetAddress("moving.invalid:" + std::to_string(backEnd->GetPort()));
+  for (const char* address : {"240.0.0.1", "127.0.0.1"}) {
+    sMovedTo = address;
+    mServer.Login();
+    while (mServer.IsLoggingIn()) Frame();
+  }
+  EXPECT_TRUE(mServer.IsConnected());
 }
 
 TEST_F(ServerTest, LooksUpANameAndLogsInOnTheNetworkThread) {
