@@ -446,7 +446,7 @@ TEST_F(OnlinePlay, ABackEndThatDoesNotAnswerIsReportedAndCanBeLeft) {
   AwaitScreen("main_screen", {kAnn});
 }
 
-/// Ann listens to the others.
+/// Ann listens to the others, unless somebody else is named.
 class OnlineVoices : public OnlinePlay {
  protected:
   static constexpr float kNote = 57;
@@ -456,13 +456,13 @@ class OnlineVoices : public OnlinePlay {
 
   ~OnlineVoices() override { TheWiiSynth->GetMixer().SetPump({}); }
 
-  void GatherAndListen(const std::vector<TrackType>& parts) {
+  void GatherAndListen(const std::vector<TrackType>& parts, Who listener = kAnn) {
     Gather(parts);
     Meet();
     // Only the players are to be heard.
     for (const char* sound : {"background", "foreground", "vocal_cue", "crowd"})
-      Run(kAnn, MakeString("{profile_mgr set_%s_volume 0}", sound));
-    mHeard.StartRecording(TheWiiSynth->GetMixer());
+      Run(listener, MakeString("{profile_mgr set_%s_volume 0}", sound));
+    On(listener, [this] { mHeard.StartRecording(TheWiiSynth->GetMixer()); });
   }
 
   /// A singer at a microphone who hums all the time.
@@ -477,11 +477,13 @@ class OnlineVoices : public OnlinePlay {
     On(who, [this, held] { Leader().Press(kPadL2, held); });
   }
 
-  float HumHeard() {
+  float HumHeard(Who listener = kAnn) {
     Step(3 * App::kFramesPerSecond / 2);
-    const float level = mHeard.ToneLevel(kHz, 500);
-    mHeard.Clear();
-    return level;
+    return On(listener, [this] {
+      const float level = mHeard.ToneLevel(kHz, 500);
+      mHeard.Clear();
+      return level;
+    });
   }
 
   Recording mHeard;
@@ -518,6 +520,34 @@ TEST_F(OnlineVoices, WhoeverHoldsTheButtonInTheLobbyIsHeardUnlessMuted) {
   HoldTalkButton(kBob, false);
   Step(App::kFramesPerSecond);
   EXPECT_LT(HumHeard(), kSilent);
+}
+
+TEST_F(OnlineVoices, WhoeverComesLaterHearsThoseWhoAlreadyTalk) {
+  GatherAndListen({kTrackBass, kTrackGuitar, kTrackVocals});
+  Run(kAnn, "{band go_home}");
+  AwaitScreen("main_screen", {kAnn});
+  Hum(kCat);
+  HoldTalkButton(kCat, true);
+  Choose(kAnn, {"online_join_band"});
+  AwaitScreen("matchmaking_screen", {kAnn});
+  EXPECT_GT(HumHeard(), kLoud);
+}
+
+// The host may take the stream in the very frame in which Ann's speech on it ends.
+TEST_F(OnlineVoices, AHostWhoAnswersDoesNotHearTheLastWordsAgain) {
+  GatherAndListen({kTrackVocals, kTrackGuitar}, kBob);
+  Hum(kAnn);
+  On(kBob, [] { static const Singer sSpare; });
+  for (const int frames : {29, 30, 31}) {
+    HoldTalkButton(kAnn, true);
+    EXPECT_GT(HumHeard(kBob), kLoud);
+    HoldTalkButton(kAnn, false);
+    Step(frames);
+    HoldTalkButton(kBob, true);
+    EXPECT_LT(HumHeard(kBob), kSilent) << frames;
+    HoldTalkButton(kBob, false);
+    Step(App::kFramesPerSecond);
+  }
 }
 
 TEST_F(OnlineVoices, ASingerCanTalkDuringASong) {

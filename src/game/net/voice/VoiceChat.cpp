@@ -1,5 +1,7 @@
 #include "game/net/voice/VoiceChat.h"
 
+#include <algorithm>
+
 #include "engine/math/Scalar.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
@@ -31,6 +33,13 @@ float Volume() {
   if (!TheSynth) return 0;
   const Fader* effects = TheSynth->Find<Fader>("sfx_level.fade");
   return DbToRatio(TheSynth->MasterFader()->GetVal() + (effects ? effects->GetVal() : 0));
+}
+
+int64_t CountListeners(const VoiceChannel& channel) {
+  return std::ranges::count_if(channel.GetMembers(), [](const auto& member) {
+    const Station* station = Station::Find(member.GetMemberStation());
+    return station && station->IsConnected();
+  });
 }
 
 template <auto kMethod, class... Arguments>
@@ -102,6 +111,9 @@ void VoiceChat::Join(const VoiceChannel& channel) {
 void VoiceChat::PollStream(VoiceChannel& channel) {
   if (mMic.IsOpen()) mLastTalkMs = Clock::Millis();
   if (mStream && !channel.GetStream(*mStream)->IsOpen()) mStream.reset();
+  // Those who have just joined do not know of the stream, so it starts again for all.
+  const int64_t listeners = CountListeners(channel);
+  if (std::exchange(mNumListeners, listeners) < listeners && mStream) OpenStream(channel, *mStream);
   if (!mStream && (mMic.IsOpen() || mRequest)) {
     if (const std::optional<uint8_t> granted = RequestStream(channel)) {
       OpenStream(channel, *granted);
@@ -130,6 +142,7 @@ std::optional<uint8_t> VoiceChat::RequestStream(VoiceChannel& channel) {
 
 void VoiceChat::OpenStream(VoiceChannel& channel, uint8_t id) {
   mStream = id;
+  mPlaybacks.erase(id);
   channel.OpenLocalStream(id, Self());
   Tell<&VoiceChannel::OpenLocalStream>(channel, RMCContext::ToAllStations, id, Self());
   mPacer.Start(channel.GetCodec()->GetFormat().samplingRate);

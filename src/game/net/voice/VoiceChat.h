@@ -48,6 +48,7 @@ class VoiceChat {
   TalkMic mMic;
   Dideze::Ref<StreamRequest> mRequest;
   std::optional<uint8_t> mStream;  ///< The one that this machine speaks on.
+  int64_t mNumListeners = 0;
   VoicePacer mPacer;
   double mLastTalkMs = 0;
 
