@@ -14,6 +14,8 @@
 #include "game/band/tour/RemoteDuviData.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/net/Net.h"
+#include "game/net/server/Server.h"
 
 namespace {
 
@@ -95,7 +97,7 @@ void Profile::SaveLoadComplete(ProfileSaveState state) {
   SetSaveState(state);
   TheProfileMgr->Handle(ProfileChangedMsg(this), false);
   // The login may have come before the profile was loaded.
-  if (HasValidSaveData()) UpdateLeaderboards();
+  CatchUpWithService();
 }
 
 void Profile::DeleteAll() {
@@ -245,6 +247,17 @@ void Profile::ResyncDuviName(const TourDuviLocal* band) {
 void Profile::UpdateSoloScore(Symbol song, TrackType part, Difficulty difficulty, int score) {
   if (!mSoloResults.UpdateSong(song, part, difficulty, score)) return;
   mChanged = true;
+  UpdateLeaderboards();
+}
+
+void Profile::CatchUpWithService() {
+  if (!HasValidSaveData()) return;
+  if (TheNet && TheNet->GetServer()->TakeNewAccount()) {
+    for (const auto& character : mChars) character->SetDirty(true, TourSavable::kDirtyUpload);
+    for (const auto& band : mBands) band->UploadAgain();
+    mSoloResults.FlagAllForUpload();
+    mUploadFriendsToken = 0;
+  }
   UpdateLeaderboards();
 }
 

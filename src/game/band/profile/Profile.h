@@ -131,6 +131,8 @@ class Profile : public MsgSource {
 
   // For the online service
 
+  /// For each login, and once the profile is loaded.
+  void CatchUpWithService();
   /// Sends it the scores that it lacks.
   void UpdateLeaderboards();
   void SetPendingBattleScore(int battleID, int score, int stars, const VtGuid& band);

@@ -78,7 +78,7 @@ bool ProfileMgr::OnSigninChanged(const SigninChangedMsg& msg) {
 }
 
 bool ProfileMgr::OnServerStatusChanged() {
-  if (IsSignedIn() && mProfile.HasValidSaveData()) mProfile.UpdateLeaderboards();
+  if (IsSignedIn()) mProfile.CatchUpWithService();
   return true;
 }
 

@@ -107,6 +107,12 @@ void SoloSongStatusMgr::Clear() {
   mStatuses.clear();
 }
 
+void SoloSongStatusMgr::FlagAllForUpload() {
+  for (SoloSongStatus& status : mStatuses) {
+    for (SoloSongStatus::Part& best : status.parts) best.needsUpload = best.score > 0;
+  }
+}
+
 void SoloSongStatusMgr::UpdateLeaderboards(int user) {
   mUser = user;
   UploadIfIdle();
@@ -174,6 +180,10 @@ bool DuviSongStatusMgr::UpdateSong(Symbol song, int stars, int score, int fans) 
   status->needsUpload |= higherScore;
   if (higherScore && mPending == Upload{song}) CancelUpload();
   return moreFans || moreStars || higherScore;
+}
+
+void DuviSongStatusMgr::FlagAllForUpload() {
+  for (DuviSongStatus& status : mStatuses) status.needsUpload = true;
 }
 
 void DuviSongStatusMgr::UpdateLeaderboards(const VtGuid& band) {

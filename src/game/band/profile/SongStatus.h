@@ -82,6 +82,7 @@ class SoloSongStatusMgr : public UploadingSongStatusMgr {
   int GetScore(Symbol song, TrackType part) const;
   int GetTotalScore(TrackType part, bool includeDownloads) const;
   void Clear();
+  void FlagAllForUpload();
   /// Sends the flagged scores as that user's.
   void UpdateLeaderboards(int user);
 
@@ -114,6 +115,7 @@ class DuviSongStatusMgr : public UploadingSongStatusMgr {
   int GetTotalScore(bool includeDownloads) const;
   /// Highest first. A negative count gives all.
   std::vector<SongStatus> GetTopScores(int count) const;
+  void FlagAllForUpload();
   /// Sends the flagged scores as that band's.
   void UpdateLeaderboards(const VtGuid& band);
 

@@ -137,6 +137,8 @@ class TourDuviLocal : public TourDuvi, public TourSavable {
     return mResults.GetTopScores(count);
   }
   void CompleteSong(int stars, int score, int, int, float, bool noSave) override;
+  /// For an online service that has forgotten the band.
+  void UploadAgain();
   /// Sends the online service the scores that it lacks.
   void UpdateLeaderboards() { mResults.UpdateLeaderboards(Guid()); }
 

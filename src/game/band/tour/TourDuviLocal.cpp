@@ -112,6 +112,12 @@ void TourDuviLocal::RecordResult(Symbol song, int stars, int score) {
   MarkChanged();
 }
 
+void TourDuviLocal::UploadAgain() {
+  SetDirty(true, kDirtyUpload);
+  mResults.FlagAllForUpload();
+  if (Orbhall) Orbhall->SubmitDuviFans(Fans(), Guid());
+}
+
 void TourDuviLocal::EnlistPlayers() {
   for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
     const TourCharLocal* own = user->GetCharLocal();

@@ -176,6 +176,7 @@ void Server::FinishLogin() {
   if (mLoginCall->GetOutcome() == Dideze::Result::kInvalidUsername) return CreateAccount();
   if (mLoginCall->GetState() != CallContext::CallSuccess) return FailLogin();
   SetStep(Step::kNone);
+  mHasNewAccount |= mBackEnd->HasCreatedAccount();
   if (!BindClients()) return LogoutImpl(true);
   mPrincipalIDs[kLoginPad] = GetPlayerID(kLoginPad);
   Export(ServerStatusChangedMsg(true));

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "engine/obj/Message.h"
@@ -71,6 +72,10 @@ class Server : public MsgSource {
   /// That id, or none.
   std::vector<uint32_t> GetAllPlayerIDs() const;
 
+  /// Whether a login has created the account since the last call. The service then has nothing of
+  /// what the player has ever sent.
+  bool TakeNewAccount() { return std::exchange(mHasNewAccount, false); }
+
   /// The name for the next login. That of the settings stands in for an empty one.
   const String& GetUsername() const { return mUsername.empty() ? mSettings.name : mUsername; }
   void SetUsername(std::string_view name) { mUsername = name; }
@@ -123,6 +128,7 @@ class Server : public MsgSource {
   String mLoginName;
 
   Step mStep = Step::kNone;
+  bool mHasNewAccount = false;
   std::array<uint32_t, 4> mPrincipalIDs{};  ///< By pad.
 
   std::unique_ptr<Dideze::NintendoClient> mBackEnd;

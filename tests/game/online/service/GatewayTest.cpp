@@ -3,6 +3,7 @@
 #include "backend/services/ScoresService.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "game/band/profile/Profile.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/RemoteDuviData.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/net/session/NetSession.h"
@@ -205,6 +206,24 @@ TEST_F(Gateway, AScoreStaysMarkedUntilTheServiceHasIt) {
   RunSeconds(1);
   EXPECT_EQ(scores.Players(2, "slowneon").ScoreOf(kAnn), 700u);
   EXPECT_EQ(BackEnd().requests.size(), 2u);
+}
+
+TEST_F(Gateway, AServiceThatHasForgottenThePlayerIsToldEverythingAgain) {
+  TourDuviLocal& band = NewBand("Us");
+  const Dideze::QKGuid guid = OrbhallGateway::VtToQKGuid(band.Guid());
+  Owner().UpdateSoloScore("slowneon", kTrackBass, kDifficultyHard, 500);
+  for (int login = 0; login < 2; ++login) {
+    LogIn();
+    EXPECT_TRUE(TheProfileMgr->NeedsUpload());
+    TheEntityUploader->UpdateFromProfile(&Owner(), &mRequester);
+    EXPECT_EQ(AwaitAnswer(), "1 0");
+    EXPECT_NE(BackEnd().FindService<Dideze::EntitiesService>()->FindDuvi(guid), nullptr);
+    const auto& scores = *BackEnd().FindService<Dideze::ScoresService>();
+    EXPECT_EQ(scores.Players(2, "slowneon").ScoreOf(kAnn), 500u);
+
+    RunSeconds(61);
+    StartAnotherBackEnd();
+  }
 }
 
 TEST_F(Gateway, TheServiceLetsNobodySpeakForAnothersBand) {

@@ -57,6 +57,11 @@ void ServiceTest::SetUp() {
   Game().SetDrawing(false);
   UseOwnPorts();
   Owner().SetSaveState(kSaveStateValid);
+  StartAnotherBackEnd();
+}
+
+void ServiceTest::StartAnotherBackEnd() {
+  mBackEnd.reset();
   mBackEnd.emplace([](const String& password) -> std::unique_ptr<Dideze::BackEndServer> {
     return std::make_unique<TappedBackEnd>(password);
   });

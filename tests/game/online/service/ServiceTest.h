@@ -50,6 +50,8 @@ class ServiceTest : public AppTest {
   static Profile& Owner();
   static TourDuviLocal& NewBand(std::string_view name);
 
+  /// It has never heard of anybody.
+  void StartAnotherBackEnd();
   /// Waits for all that follows a login, too.
   void LogIn();
   /// The requester's only answer since the last.
