@@ -358,9 +358,15 @@ class Evening : public MenuTest {
         }
         if (!IsHome()) TapAndLook(player->Pad(), kPadRed);
       }
-      if (HasKeyboard() && !IsHome()) TapKey("Escape");
+      if (HasKeyboard()) GoHomeByKeyboard();
     }
     return IsHome();
+  }
+  void GoHomeByKeyboard() {
+    if (Screen().ends_with("pause_screen")) {
+      for (const char* key : {"Up", "Return"}) TapKey(key);
+    }
+    if (!IsHome()) TapKey("Escape");
   }
 
   static Belongings Count() {
