@@ -11,6 +11,8 @@
 #include "engine/synth/SynthWii.h"
 #include "engine/system/data/DataFile.h"
 #include "engine/ui/UIManager.h"
+#include "engine/ui/UIPanel.h"
+#include "engine/ui/list/UIList.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
@@ -18,6 +20,7 @@
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/support/LocalBackEnd.h"
+#include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/PlayMessages.h"
 #include "middleware/support/StationProcess.h"
@@ -981,6 +984,27 @@ class OnlineBand : public OnlinePlay {
           << kNames[who];
   }
 
+  void GatherForBattles(const std::vector<TrackType>& parts) {
+    Gather(parts);
+    OpenBattles(*mBackEnd->operator->(), *DataReadFile("config/battles.dta"));
+    On(kBob, [] { Found("The Testers"); });
+  }
+  Dideze::Battle& FirstBattle() {
+    return *(*mBackEnd)->FindService<Dideze::BattlesService>()->Find(1);
+  }
+  void GoToBattles() {
+    Meet({"main_online", "main_battles", "battle_host"},
+         {"main_online", "main_battles", "battle_join"});
+    Press(kBob, {kPadGreen});
+    AwaitScreen("battle_list_screen", Alive());
+    Await("{== {battle_list_panel get status} ''}", Alive());
+  }
+  /// As Ann sees the ranking, though Bob works it.
+  static String SelectedBand() {
+    const UIList& list = *TheUI->FocusPanel()->FindInScene<UIList>("overall.lst");
+    return list.GetListState().Provider()->Text(list.Selected(), list.Selected(), "name");
+  }
+
   static constexpr char kFans[] = "{{tour get_duvi} fans}";
 };
 
@@ -1048,14 +1072,8 @@ TEST_F(OnlineBand, AHostWithoutOneLeavesTheOthersWithoutOne) {
 }
 
 TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
-  Gather({kTrackBass, kTrackGuitar, kTrackDrum});
-  OpenBattles(*mBackEnd->operator->(), *DataReadFile("config/battles.dta"));
-  On(kBob, [] { Found("The Testers"); });
-  Meet({"main_online", "main_battles", "battle_host"},
-       {"main_online", "main_battles", "battle_join"});
-  Press(kBob, {kPadGreen});
-  AwaitScreen("battle_list_screen", Alive());
-  Await("{== {battle_list_panel get status} ''}", Alive());
+  GatherForBattles({kTrackBass, kTrackGuitar, kTrackDrum});
+  GoToBattles();
   Press(kBob, {kPadDown});
   Shoot(kAnn, "battle_list");
   EXPECT_EQ(Text("title.lbl"), "Unbroken");
@@ -1081,8 +1099,7 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
   Shoot(kAnn, "battle_outcome");
   EXPECT_THAT(RunOnAll("{{tour get_duvi} event_result}"),
               Each(Run(kAnn, "{results_panel get score}")));
-  const Dideze::Battle& battle = *(*mBackEnd)->FindService<Dideze::BattlesService>()->Find(1);
-  EXPECT_EQ(battle.NumRanked(), 6u) << "Five house bands and this one, once";
+  EXPECT_EQ(FirstBattle().NumRanked(), 6u) << "Five house bands and this one, once";
   Press(kBob, {kPadGreen});
   AwaitScreen("battle_screen", Alive());
   Await("{dazi_panel can_cancel}", Alive());
@@ -1109,6 +1126,31 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
   Shoot(kAnn, "battle_no_band");
   Press(leader, {kPadRed});
   AwaitScreen("matchmaking_screen", Alive());
+}
+
+TEST_F(OnlineBand, AllSeeALongRankingWhereverTheLeaderIsInIt) {
+  GatherForBattles({kTrackBass, kTrackGuitar});
+  Dideze::Battle& battle = FirstBattle();
+  for (uint32_t i = 1; i <= 200; ++i)
+    battle.Record({{1, 1, 1, i}, MakeString("Band %d", i), "", 0, 6000 - i, 2, {}});
+  const VtGuid own = On(kBob, [] { return Tour::ChosenDuvi()->Guid(); });
+  battle.Record({OrbhallGateway::VtToQKGuid(own), "The Testers", "", 0, 5972, 2, {}});
+  GoToBattles();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+  Await("{dazi_panel can_cancel}", Alive());
+
+  Press(kBob, {kPadUp, kPadGreen});
+  EXPECT_EQ(SelectedBand(), "The Testers");
+  for (int row = 33; row > 4; --row) Press(kBob, {kPadUp});
+  EXPECT_EQ(SelectedBand(), "The Ferrymen");
+  Press(kBob, {kPadGreen});
+  AwaitScreen("band_profile_screen", Alive());
+  Press(kBob, {kPadRed});
+  AwaitScreen("battle_screen", Alive());
+  Step(App::kFramesPerSecond);
+  Shoot(kAnn, "battle_ranking");
+  EXPECT_EQ(SelectedBand(), "The Ferrymen");
 }
 
 enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };

@@ -97,7 +97,7 @@ TEST(BattleRanking, HoldsThePagesLastReadAndAsksForTheOthers) {
     for (DaziBattleResultsRow& row : rows) row.rank = first++;
     return rows;
   };
-  DaziScoresProvider ranking(kWinMetricScore);
+  DaziScoresProvider ranking;
   std::vector<int> asked;
   ranking.SetQueryCallback([&](int first) { asked.push_back(first); });
   ranking.AddCachedData(ranks(33, 20), DaziScoresProvider::kByRank);

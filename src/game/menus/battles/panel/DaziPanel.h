@@ -197,6 +197,7 @@ class DaziPanel : public TabInterfacePanel, public Synchronizable {
   DaziBattleResultsList mBandResults;
   DaziBattleResultsList mFriendsResults;
   DaziBattleResultsList mOverallResults;  ///< The pages that came last.
+  DaziBattleResultsList mOverallAnswer;   ///< The next ones, while those may yet be mirrored.
   DaziBattleResultsByDuviInfo mBandInfo;
   DaziPlayBattleResponse mPlayResponse;
   std::vector<DaziSetListItem> mSetList;

@@ -123,7 +123,8 @@ void DaziPanel::UpdateSetList() {
 void DaziPanel::UpdateRankings() {
   const auto fill = [this](std::unique_ptr<DaziScoresProvider>& ranking, UIList& list, int numRows,
                            const DaziBattleResultsList& results, int start) {
-    if (!ranking) ranking = std::make_unique<DaziScoresProvider>(mDetails.GetWinMetric());
+    if (!ranking) ranking = std::make_unique<DaziScoresProvider>();
+    ranking->SetMetric(mDetails.GetWinMetric());
     ranking->SetTotalRanked(numRows);
     ranking->AddCachedData(results.GetRowList(), start);
     list.SetProvider(ranking.get());
@@ -216,7 +217,8 @@ void DaziPanel::UpdateFocus() {
 }
 
 void DaziPanel::UpdateOverall() {
-  if (!mOverallResults.IsUpdated() || !mOverallProvider) return;
+  if (!mOverallResults.IsUpdated()) return;
+  if (!mOverallProvider) mOverallProvider = std::make_unique<DaziScoresProvider>();
   mOverallProvider->AddCachedData(mOverallResults.GetRowList(), DaziScoresProvider::kByRank);
   const UIList* list = FindList("overall.lst");
   mOverallRefreshDeferred = !list || list->IsScrolling();

@@ -74,7 +74,7 @@ void DaziPanel::FetchOverallAroundBand() {
   const auto lastRank =
       static_cast<unsigned>(std::min<int64_t>(page + 2 * kPage, mBandInfo.TotalRanked()));
   SetProgress(DaziNetOverallState);
-  Orbhall->GetBattleResultsByRankRange(mBattleID, firstRank, lastRank, mOverallResults, this);
+  Orbhall->GetBattleResultsByRankRange(mBattleID, firstRank, lastRank, mOverallAnswer, this);
 }
 
 void DaziPanel::OnRequestOverallPages(int first, int pages) {
@@ -82,7 +82,7 @@ void DaziPanel::OnRequestOverallPages(int first, int pages) {
   const auto before = static_cast<unsigned>(first);
   SetProgress(DaziNetOverallNextPage);
   Orbhall->GetBattleResultsByRankRange(mBattleID, before + 1, before + kPage * pages,
-                                       mOverallResults, this);
+                                       mOverallAnswer, this);
 }
 
 void DaziPanel::TryToPlay() {
@@ -132,6 +132,7 @@ void DaziPanel::TakeAnswer() {
     case DaziNetFriendsState:
       return FetchOverallAroundBand();
     case DaziNetOverallState:
+      mOverallResults = mOverallAnswer;
       FinishRequest(kSyncResults);
       mResultsMs = SystemMs();
       return UpdateDetails();
@@ -142,6 +143,7 @@ void DaziPanel::TakeAnswer() {
       FinishRequest(kSyncProfile);
       return TellScript(Message("goto_profile_screen", mProfile));
     case DaziNetOverallNextPage:
+      mOverallResults = mOverallAnswer;
       FinishRequest(kSyncOverallPage);
       return UpdateOverall();
     default:

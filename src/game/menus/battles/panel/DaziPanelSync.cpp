@@ -69,11 +69,11 @@ void DaziPanel::OnSynchronized(uint32_t mask) {
   TourDuvi* band = TourBand();
   if ((parts & kSyncIdentity) && band && band->Guid() == mBandID) mBand = band;
   if (parts & kSyncDetails) mDetailsReceived = true;
+  // Its rows may come before the details, and are not sent again.
+  if (parts & (kSyncResults | kSyncOverallPage)) UpdateOverall();
   if (parts & kSyncResults) {
     mResultsReceived = true;
     ClientSynchronizeDetails();
-  } else if ((parts & kSyncOverallPage) && mDetailsReceived && mResultsReceived) {
-    UpdateOverall();
   }
   if ((parts & kSyncPlay) && mPlayResponse.CanPlay()) PrepareEvent();
   if (parts & kSyncProfile) TellScript(Message("client_goto_profile_screen", mProfile));

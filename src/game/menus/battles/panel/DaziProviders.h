@@ -68,11 +68,10 @@ class DaziScoresProvider : public DaziTextProvider {
   /// The first row of the page that has `row`.
   static int PageOf(int row) { return row - row % kRowsPerPage; }
 
-  explicit DaziScoresProvider(WinMetric metric) : mMetric(metric) {}
-
   int NumData() const override { return mNumRows; }
   String Text(int showing, int data, Symbol slot) const override;
 
+  void SetMetric(WinMetric metric) { mMetric = metric; }
   void SetQueryCallback(QueryCallback query) { mQuery = std::move(query); }
   void SetTotalRanked(int count);
   /// The rows are in the order of their ranks, from the start of a page.
@@ -93,7 +92,7 @@ class DaziScoresProvider : public DaziTextProvider {
   Pages::iterator FindPage(int key) const;
   Page& NewPage(int key);
 
-  WinMetric mMetric;
+  WinMetric mMetric = kWinMetricScore;
   QueryCallback mQuery;
   int mNumRows = 0;
   mutable Pages mPages;  ///< The most recently used first.
