@@ -232,11 +232,10 @@ void RUDPEndPoint::ServiceTimeout(PacketOut* packet) {
   }
 }
 
-// On a fast link the sends are used up within a second. Data goes on being sent for as long as
-// silence is borne, or a short outage would end the connection.
+// On a fast link the sends are used up within a second. Packets go on being sent for as long as
+// silence is borne, or a short outage would end the connection, or keep its end from the peer.
 bool RUDPEndPoint::HasBeenSentEnough(const PacketOut& packet) const {
-  if (packet.GetSendCount() < Settings().maxRetransmission) return false;
-  return packet.GetType() != PacketType::Data ||
+  return packet.GetSendCount() >= Settings().maxRetransmission &&
          Time::GetTime() - packet.GetFirstSendTime() > mMaxSilenceTime;
 }
 

@@ -120,9 +120,7 @@ uint32_t RUDPEndPoint::ComputeRTO(const PacketOut& packet) const {
   const uint32_t base = mRTT.GetAverage() + 4 * mRTT.GetDeviation();
   const uint32_t rto = Time(base * sendCount).Multiply(multiplier).Millis();
   // From then on the peer is probably out of reach.
-  const bool isLate =
-      packet.GetType() == PacketType::Data && sendCount >= settings.maxRetransmission;
-  return isLate ? std::max(rto, kLateRTO) : rto;
+  return sendCount < settings.maxRetransmission ? rto : std::max(rto, kLateRTO);
 }
 
 void RUDPEndPoint::PacketAcknowledged(const Packet& ack) {

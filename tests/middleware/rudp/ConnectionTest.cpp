@@ -301,6 +301,19 @@ TEST_F(ConnectionTest, ALostAcknowledgementOfADisconnectIsRepeated) {
   EXPECT_EQ(mServer.disconnections, 1);
 }
 
+TEST_F(ConnectionTest, ADisconnectOnAFastLinkOutlivesAShortOutage) {
+  Settings().initialRTT = 0;
+  Open();
+  mWire.SetConditions({.loss = 1});
+  CallContext call;
+  ASSERT_TRUE(mClient.manager.Disconnect(&call, mEndPoint));
+  RunFor(2500);
+  mWire.SetConditions({});
+  RunFor(300);
+  EXPECT_EQ(mServer.disconnections, 1);
+  EXPECT_TRUE(call.CallIsComplete());
+}
+
 TEST_F(ConnectionTest, OneHostCannotOpenConnectionsWithoutEnd) {
   constexpr uint32_t kLimit = 256;
   Open();
