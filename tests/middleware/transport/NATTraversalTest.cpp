@@ -62,12 +62,26 @@ TEST_F(NATTraversalTest, AsksTheRelayThenProbesTenTimesAndForgets) {
   ASSERT_TRUE(RunUntil([&] { return !mSent.empty(); }));
   EXPECT_EQ(LastMessage(), ProbeMessage(kProbe, 3, Time::GetTime()));
 
+  EXPECT_FALSE(mEngine.AddURLToProbe(Peer(7), true));
   RunFor(50'000);
   EXPECT_EQ(mSent.size(), 10u);
   EXPECT_THAT(mRelay.requests, ElementsAre(ElementsAre(Peer(7))));
-  EXPECT_FALSE(mEngine.AddURLToProbe(Peer(7), true));
-  RunFor(61'000);
-  EXPECT_TRUE(mEngine.AddURLToProbe(Peer(7), true));
+}
+
+TEST_F(NATTraversalTest, ASecondAttemptOpensTheWayAgainOnceItMayHaveClosed) {
+  const auto attempt = [&] {
+    mRelay.requests.clear();
+    mSent.clear();
+    mEngine.PrepareNATTraversal(Peer(7));
+    RunFor(10'000);
+    return std::pair(mRelay.requests.size(), !mSent.empty());
+  };
+  EXPECT_EQ(attempt(), std::pair(size_t{1}, true));
+  EXPECT_EQ(attempt(), std::pair(size_t{1}, true)) << "Nobody has answered";
+  Arrive(2000, ProbeMessage(kReply, 7, Time::GetTime()));
+  EXPECT_EQ(attempt(), std::pair(size_t{0}, false)) << "The way is open";
+  RunFor(20'000);
+  EXPECT_EQ(attempt(), std::pair(size_t{1}, true)) << "A router may have closed it";
 }
 
 TEST_F(NATTraversalTest, AnswersOnlyWholeProbesFromAKnownID) {

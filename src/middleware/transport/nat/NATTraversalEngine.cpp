@@ -84,12 +84,15 @@ bool NATTraversalEngine::PrepareNATTraversal(const qList<StationURL>& urls) {
 bool NATTraversalEngine::AddURLToProbe(const StationURL& url, bool requestRelay) {
   ScopedCS lock(Network::GetLock());
   if (!mRelay) return false;
-  const Time expiry = Time::GetTime() + s_tiProbeLifetime;
-  if (URLProbe* known = mProbes.FindProbe(url)) {
+  const Time now = Time::GetTime();
+  const Time expiry = now + s_tiProbeLifetime;
+  URLProbe* known = mProbes.FindProbe(url);
+  if (known && !known->IsSpent(now)) {
     known->expiry = expiry;
     return false;
   }
-  mProbes.push_back({.url = url, .expiry = expiry, .relayRequested = requestRelay});
+  URLProbe& probe = known ? *known : mProbes.emplace_back();
+  probe = {.url = url, .expiry = expiry, .relayRequested = requestRelay};
   return true;
 }
 

@@ -63,7 +63,7 @@ class NATTraversalEngine : public RootObject {
   /// connection id in the URL.
   bool PrepareNATTraversal(const StationURL& url);
   bool PrepareNATTraversal(const qList<StationURL>& urls);
-  /// False for a URL that is being probed already, whose lifetime then starts again.
+  /// False for a URL that is being probed or has lately answered, whose lifetime then starts again.
   bool AddURLToProbe(const StationURL& url, bool requestRelay);
 
   /// False unless probing has changed the URL.

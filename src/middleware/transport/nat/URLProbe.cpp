@@ -13,6 +13,11 @@ bool URLProbe::UpdateIsNeeded(Time now) const {
                                 : now - lastUpdate > kRefreshIntervalMs;
 }
 
+bool URLProbe::IsSpent(Time now) const {
+  return pingTime == kUnreached ? probesSent >= kMaxUnansweredProbes
+                                : now - lastUpdate > kWayIsOpenMs;
+}
+
 URLProbe* URLProbeList::FindProbe(const StationURL& url) {
   for (URLProbe& probe : *this) {
     if (probe.url.GetInetAddress().GetAddress() == url.GetInetAddress().GetAddress() &&

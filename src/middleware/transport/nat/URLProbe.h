@@ -9,11 +9,16 @@ namespace Dideze {
 struct URLProbe {
   static constexpr int32_t kMaxUnansweredProbes = 10;
   static constexpr int64_t kRefreshIntervalMs = 60000;
+  /// Some routers close a way that is out of use after 30 seconds.
+  static constexpr int64_t kWayIsOpenMs = 20000;
 
   /// Notes traffic from the target; `sent` is the time echoed by a reply, or 0.
   void Update(const StationURL& from, Time sent);
   bool UpdateIsNeeded(Time now) const;
   bool IsExpired(Time now) const { return now > expiry; }
+  /// Whether it is of no more use to a new attempt to connect: nobody has answered, or the way may
+  /// have closed since.
+  bool IsSpent(Time now) const;
 
   StationURL url;  ///< As requested, but with the port from which the target's traffic comes.
   Time expiry;
