@@ -57,8 +57,9 @@ class RootTransport : public VirtualRootObject {
   virtual qResult Initialize() { return Result::kSuccess; }
 
   /// Opens a local port, or adds a listener to one that is open. Port 0 shares the lowest open port
-  /// if that has the same socket type, and otherwise takes a free one. A new port that is published
-  /// is added to the network's local URLs and becomes the preferred one. `boundPort` may be null.
+  /// if that has the same socket type, and otherwise takes a free one. A port that is published
+  /// becomes the preferred one, and the network's local URLs list it at the machine's present
+  /// addresses. `boundPort` may be null.
   virtual bool StartListen(uint16_t port, uint16_t* boundPort, bool publish,
                            uint32_t socketType) = 0;
   /// Drops one listener, and closes the port with the last.

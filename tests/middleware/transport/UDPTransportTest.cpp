@@ -69,6 +69,44 @@ TEST_F(UDPTransportTest, ListenersShareAPortUntilTheLastLeaves) {
   EXPECT_THAT(urls(), IsEmpty());
 }
 
+TEST_F(UDPTransportTest, StreamsSendFromAnotherPublishedPortOnceTheirsIsClosed) {
+  ASSERT_TRUE(Transport().StartListen(4000, nullptr, false, 1));
+  ASSERT_TRUE(Transport().StartListen(6000, nullptr, true, 0));
+  EXPECT_EQ(Transport().GetPreferredLocalPort(), 6000);
+  Transport().StopListen(6000);
+  mMailbox.Post(kHere, {1});
+  Dispatch();
+  EXPECT_THAT(mMailbox.received, ElementsAre(Bytes{1}));
+}
+
+TEST_F(UDPTransportTest, AMachineThatHasMovedToAnotherNetworkPublishesOnlyItsNewAddress) {
+  struct MovingAdapter : TransportAdapter {
+    bool GetLocalURLs(qList<StationURL>* urls) override {
+      urls->emplace_back(InetAddress(address, 0));
+      return true;
+    }
+    std::string_view address;
+  };
+  static MovingAdapter sAdapter;
+  Network::RegisterTransportAdapter(&sAdapter);
+  const auto addresses = [] {
+    std::vector<std::string> found;
+    for (const StationURL& url : Network::GetInstance()->GetLocalURLs()) {
+      found.push_back(url.GetAddress());
+    }
+    return found;
+  };
+
+  for (const char* address : {"192.168.1.5", "10.0.0.7"}) {
+    sAdapter.address = address;
+    Transport().StartListen(kPort, nullptr, true, 0);
+    EXPECT_THAT(addresses(), ElementsAre(address));
+  }
+  sAdapter.address = "10.0.0.8";
+  Transport().StopListen();
+  EXPECT_THAT(addresses(), IsEmpty());
+}
+
 TEST_F(UDPTransportTest, APortThatIsTakenOrOneTooManyIsRefused) {
   const auto other = mWire.Create();
   ASSERT_TRUE(other->Bind(6000));

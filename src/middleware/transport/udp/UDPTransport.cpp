@@ -107,15 +107,34 @@ bool UDPTransport::StartListen(uint16_t port, uint16_t* boundPort, bool publish,
       _QLOG(EventLog::Warning, "UDPTransport failed to listen to port %u", port);
       return false;
     }
-    if (publish) Publish(socket->GetPort());
   }
+  if (publish) Publish(socket->GetPort());
   if (boundPort) *boundPort = socket->GetPort();
   return true;
 }
 
+// A port that is published again may have new URLs, since the machine may have changed networks.
 void UDPTransport::Publish(uint16_t port) {
-  for (const StationURL& url : LocalURLsWithPort(port)) Network::GetInstance()->AddLocalURL(url);
+  const qList<StationURL> urls = LocalURLsWithPort(port);
+  if (const auto known = m_oPublishedURLs.find(port);
+      known == m_oPublishedURLs.end() || known->second != urls) {
+    Withdraw(port);
+    for (const StationURL& url : urls) Network::GetInstance()->AddLocalURL(url);
+    m_oPublishedURLs[port] = urls;
+  }
   SetPreferredLocalPort(port);
+}
+
+void UDPTransport::Withdraw(uint16_t port) {
+  const auto published = m_oPublishedURLs.extract(port);
+  if (!published) return;
+  if (Network* network = Network::GetInstance()) {
+    for (const StationURL& url : published.mapped()) network->RemoveLocalURL(url);
+  }
+  const bool wasPreferred = GetPreferredLocalPort() == port;
+  if (wasPreferred && !m_oPublishedURLs.empty()) {
+    SetPreferredLocalPort(m_oPublishedURLs.begin()->first);
+  }
 }
 
 bool UDPTransport::StopListen(uint16_t port) {
@@ -125,9 +144,7 @@ bool UDPTransport::StopListen(uint16_t port) {
   if (socket->RemoveListener()) return true;
 
   m_oSockets.erase(port);
-  if (Network* network = Network::GetInstance()) {
-    for (const StationURL& url : LocalURLsWithPort(port)) network->RemoveLocalURL(url);
-  }
+  Withdraw(port);
   return true;
 }
 

@@ -3,10 +3,12 @@
 #include <map>
 #include <memory>
 
+#include "middleware/base/Containers.h"
 #include "middleware/base/diagnostics/ProfilingUnit.h"
 #include "middleware/core/Core.h"
 #include "middleware/core/Job.h"
 #include "middleware/transport/RootTransport.h"
+#include "middleware/transport/StationURL.h"
 #include "middleware/transport/udp/QueuingSocket.h"
 #include "middleware/transport/udp/Router.h"
 
@@ -46,6 +48,7 @@ class UDPTransport : public RootTransport {
   QueuingSocket* GetSocket(uint16_t port) const;
   QueuingSocket* BindSocket(uint16_t port, uint32_t socketType);
   void Publish(uint16_t port);
+  void Withdraw(uint16_t port);
 
   void QueueOutgoing(PacketOut* packet, uint16_t localPort);
   void ServiceIOCompletions();
@@ -60,6 +63,8 @@ class UDPTransport : public RootTransport {
   Core::Use mCore;
   IOCompletionNotifier m_oIOCompletionNotifier;
   std::map<uint16_t, std::unique_ptr<QueuingSocket>> m_oSockets;
+  /// What the network lists for each published port.
+  std::map<uint16_t, qList<StationURL>> m_oPublishedURLs;
   PacketQueue<PacketIn> m_oIncomingQueue{"UDP Incoming Queue Size"};
   PacketQueue<PacketOut> m_oOutgoingQueue{"UDP Outgoing Queue Size"};
   ProfilingUnit m_oTransportJobProfiling{"Transport Job", 1000};
