@@ -24,13 +24,11 @@ JobConnectEndPoint::JobConnectEndPoint(ConnectionManager* manager, uint32_t call
       m_pConnectData(connectData),
       m_pResponseData(responseData),
       m_ppEndPoint(out),
-      m_lstURLs(urls) {
+      m_lstURLs(urls),
+      m_tiDeadline(deadline) {
   if (manager->UsesDirectConnect())
     m_lstTechniques.push_back(&JobConnectEndPoint::TryDirectConnect);
   if (manager->UsesRouting()) m_lstTechniques.push_back(&JobConnectEndPoint::TryConnectViaRouting);
-  if (const size_t attempts = m_lstURLs.size() * m_lstTechniques.size()) {
-    m_uiAttemptTimeout = Time::ConvertDeadlineToTimeout(deadline) / attempts;
-  }
   SetStep(&JobConnectEndPoint::SortURLs);
 }
 
@@ -49,6 +47,9 @@ void JobConnectEndPoint::TestSuspendedJobState() {
 
 void JobConnectEndPoint::SortURLs() {
   Network::GetInstance()->SortAndFilterTargetURLs(&m_lstURLs);
+  if (const size_t attempts = m_lstURLs.size() * m_lstTechniques.size()) {
+    m_uiAttemptTimeout = Time::ConvertDeadlineToTimeout(m_tiDeadline) / attempts;
+  }
   SetStep(&JobConnectEndPoint::SelectConnectionTechnique);
 }
 

@@ -56,6 +56,7 @@ class JobConnectEndPoint : public StepSequenceJob {
   qList<StationURL>::iterator m_itCurrentURL = m_lstURLs.end();
   qList<Step> m_lstTechniques;
   bool m_bRouting = false;
+  Time m_tiDeadline;
   uint32_t m_uiAttemptTimeout = 0;
   CallContext m_oResolutionContext;
   EndPoint* m_pEndPoint = nullptr;

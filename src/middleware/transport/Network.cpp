@@ -115,8 +115,14 @@ bool Network::RemoveLocalURL(const StationURL& url) {
   return m_lstLocalURLs.remove(url) != 0;
 }
 
+// Machines that run the same software often have a private address in common, at which this station
+// would only reach itself.
 void Network::SortAndFilterTargetURLs(qList<StationURL>* targets) const {
   ScopedCS lock(GetLock());
+  targets->remove_if([this](const StationURL& url) {
+    return !url.IsPublic() && std::ranges::count(m_lstLocalURLs, url.GetInetAddress(),
+                                                 &StationURL::GetInetAddress) != 0;
+  });
   GetTransportAdapter()->SortAndFilterTargetURLs(m_lstLocalURLs, targets);
 }
 

@@ -34,6 +34,21 @@ TEST_F(ConnectionManagerTest, TriesEachURLWithinItsShareOfTheTime) {
   EXPECT_EQ(mClient.manager.GetStreamTable().FindStream("RUDP"), &mClient.stream);
 }
 
+TEST_F(ConnectionManagerTest, AURLThatIsNotTriedTakesNoShareOfTheTime) {
+  mWire.SetConditions({.latencyMs = 400});
+  StationURL server = mServer.URL();
+  server.SetParamValue("type", StationURL::kPublic);
+  EXPECT_TRUE(Connect(mClient, {mNobody, mNobody, mNobody, server}, 4000));
+}
+
+// Machines that run the same software often have an address in common.
+TEST_F(ConnectionManagerTest, APeersURLThatIsAlsoThisStationsIsNotTried) {
+  Network::GetInstance()->AddLocalURL(StationURL(mClient.Address()));
+  EndPoint* endPoint = Connect(mClient, {mClient.URL(), mServer.URL()});
+  ASSERT_TRUE(endPoint);
+  EXPECT_EQ(endPoint->GetURL().GetInetAddress(), mServer.Address());
+}
+
 TEST_F(ConnectionManagerTest, FailsWithoutURLsOrWhenRefused) {
   EXPECT_FALSE(Connect(mClient, qList<StationURL>()));
 
