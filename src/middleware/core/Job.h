@@ -61,6 +61,8 @@ class Job : public RefCountedObject {
   /// Called in every dispatch while the job is suspended, so that it may wake itself.
   virtual void TestSuspendedJobState() {}
   virtual bool SkipWaitDelayAtTermination() const { return false; }
+  /// Whether it has nothing to do with the session, whose teardown waits for all other jobs.
+  virtual bool OutlivesSession() const { return false; }
 
  protected:
   virtual void Execute() = 0;

@@ -52,6 +52,8 @@ class Scheduler : public RootObject {
 
   /// Special jobs are not counted, nor cleared.
   uint32_t GetTotalQueueSize() const;
+  /// Whether it holds a job that does not outlive its session.
+  bool HasSessionJobs() const;
   void ClearAllQueues();
   /// In this mode, waiting jobs that allow it are woken at once.
   void SetTerminationMode(bool on) { m_bCompleteAllJobs = on; }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ranges>
 
 #include "middleware/core/Scheduler.h"
 
@@ -66,6 +67,14 @@ uint32_t Scheduler::GetTotalQueueSize() const {
   ScopedCS lock(m_csQueueLock);
   return static_cast<uint32_t>(m_oReadyJobs.size() + m_oSuspendedJobs.size() +
                                m_oWaitingJobs.size());
+}
+
+bool Scheduler::HasSessionJobs() const {
+  ScopedCS lock(m_csQueueLock);
+  const auto belongs = [](const Ref<Job>& job) { return !job->OutlivesSession(); };
+  return std::ranges::any_of(m_oReadyJobs, belongs) ||
+         std::ranges::any_of(m_oSuspendedJobs, belongs) ||
+         std::ranges::any_of(std::views::values(m_oWaitingJobs), belongs);
 }
 
 void Scheduler::ClearAllQueues() {

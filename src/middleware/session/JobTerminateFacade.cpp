@@ -67,7 +67,7 @@ void JobTerminateFacade::StopToListen() {
 void JobTerminateFacade::WaitForJobsTermination() {
   Scheduler* scheduler = Scheduler::GetInstance();
   if (mFacade.mDOCore->IsCorrupted()) scheduler->ClearAllQueues();
-  if (scheduler->GetTotalQueueSize() > 0) {
+  if (scheduler->HasSessionJobs()) {
     if (mTraceSignal.IsSignaled()) SystemComponents::GetInstance()->Trace(TraceLog::kAlways);
     return SetToWaiting(kRetryDelayMs);
   }

@@ -17,6 +17,9 @@ class JobConnectEndPoint : public StepSequenceJob {
                      Buffer* responseData, const qList<StationURL>& urls, EndPoint** out,
                      Time deadline);
 
+  /// Its manager waits for it.
+  bool OutlivesSession() const override { return true; }
+
  private:
   void SortURLs();
   void SelectConnectionTechnique();

@@ -20,6 +20,8 @@ class JobManageAccount : public StepSequenceJob {
   /// Derives the key of the command's password, and invokes the command in place of a request.
   JobManageAccount(uint32_t callerID, std::unique_ptr<AccountManagementCommand> command);
 
+  bool OutlivesSession() const override { return true; }
+
  private:
   void CheckExceptions() override;
   void PasswordInitialHash();

@@ -16,6 +16,7 @@ class TicketManagerJob : public StepSequenceJob {
  public:
   /// Fails the caller's call, unless the job is complete.
   void Abort();
+  bool OutlivesSession() const override { return true; }
 
  protected:
   TicketManagerJob(DebugString name, uint32_t callID, AuthenticationClient& client)

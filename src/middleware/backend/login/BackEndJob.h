@@ -7,6 +7,9 @@ namespace Dideze {
 
 /// A job that runs to its end whether or not its caller still waits, and then tells that caller.
 class BackEndJob : public StepSequenceJob {
+ public:
+  bool OutlivesSession() const override { return true; }
+
  protected:
   BackEndJob(DebugString name, uint32_t callID) : StepSequenceJob(name), mCallID(callID) {}
 

@@ -23,6 +23,7 @@ class JobConnectSecureEndPoint : public StepSequenceJob {
   qResult GetResult() const { return mResult; }
   /// Stops without calling back, for an end point that is going.
   void Abort();
+  bool OutlivesSession() const override { return true; }
 
  private:
   void ParseURL();

@@ -7,6 +7,7 @@
 #include "backend/BackEndServer.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "game/net/server/Server.h"
+#include "game/net/session/NetSession.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/net/support/NetTest.h"
 #include "game/net/support/PlainGame.h"
@@ -148,6 +149,26 @@ TEST_F(ServerTest, FollowsANameThatHasMoved) {
     while (mServer.IsLoggingIn()) Frame();
   }
   EXPECT_TRUE(mServer.IsConnected());
+}
+
+TEST_F(ServerTest, ALoginThatNobodyAnswersHoldsUpNoLocalSession) {
+  const auto host = [] {
+    TheNetSession->Reset(0);
+    RunUntil([] { return !TheNetSession->IsBusy(); });
+  };
+  host();
+  for (const int frames : {0, 10, 16, 22, 31}) {
+    LocalBackEnd backEnd;
+    Script("{server login}");
+    for (int frame = 0; frame < frames; ++frame) Frame();
+    backEnd.Kill();
+    for (int frame = 0; frame < 5; ++frame) Frame();
+    const double start = platform::Clock::Millis();
+    host();
+    EXPECT_LT(platform::Clock::Millis() - start, 1000) << frames;
+    EXPECT_TRUE(mServer.IsLoggingIn()) << frames;
+    RunUntil([&] { return StepMs(100), !mServer.IsLoggingIn(); });
+  }
 }
 
 TEST_F(ServerTest, LooksUpANameAndLogsInOnTheNetworkThread) {
