@@ -43,6 +43,12 @@ int ScoreOf(const User* user, Symbol song, TrackType part) {
   return profile ? profile->GetSongHighScore(song, part) : 0;
 }
 
+/// A guitar plays the bass too, once its player has chosen that.
+TrackType PartOf(const DuviUser& user) {
+  const TrackType part = user.GetTrackType();
+  return part == kTrackNone ? ControllerTypeToTrackType(user.GetControllerType()) : part;
+}
+
 /// The tour band's, or a band's on this machine, or that of a player alone.
 int BestScore(Symbol song) {
   if (TheGameMode->FindProperty("is_tour").value_or(0).Bool()) {
@@ -57,7 +63,7 @@ int BestScore(Symbol song) {
     return best;
   }
   const DuviUser* leader = TheSessionMgr->GetLeaderUser();
-  return leader ? ScoreOf(leader, song, ControllerTypeToTrackType(leader->GetControllerType())) : 0;
+  return leader ? ScoreOf(leader, song, PartOf(*leader)) : 0;
 }
 
 }  // namespace

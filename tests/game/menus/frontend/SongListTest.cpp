@@ -122,6 +122,18 @@ TEST_F(SongList, ShowsTheScoreOfACompletedSong) {
   EXPECT_EQ(List().Text(0, Row("tide"), "score"), "");
 }
 
+TEST_F(SongList, ShowsABassistWhoPlaysOnAGuitarTheBasssScores) {
+  DuviUser& player = *TheDuviUserMgr->GetDuviUser(0);
+  for (const auto& [part, score] : {std::pair{kTrackBass, 111}, {kTrackGuitar, 222}}) {
+    player.SetTrackType(part);
+    Script(MakeString("{meta_performer set_song ash} {meta_performer complete_song 4 %d 0 0 0.0}",
+                      score));
+  }
+  EXPECT_EQ(List().Text(0, Row("ash"), "score"), "222");
+  player.SetTrackType(kTrackBass);
+  EXPECT_EQ(List().Text(0, Row("ash"), "score"), "111");
+}
+
 TEST_F(SongList, TheHighlightSurvivesASortButNotAMalformedPeer) {
   Script(MakeString("{song_offer_provider set_highlighted_ix %d}", Row("ash")));
   Script("{set $highlight {song_offer_provider get_remote_highlight}}");
