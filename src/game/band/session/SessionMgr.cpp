@@ -56,6 +56,11 @@ void ReleasePad(int player) {
   if (TheRnd) TheRnd->RemoveUserNumber(player);
 }
 
+void ReleaseAllPads() {
+  UnlockAllWiiJoypads();
+  if (TheRnd) TheRnd->RemoveAllUserNumbers();
+}
+
 }  // namespace
 
 void SessionMgr::Init() { TheSessionMgr = new SessionMgr; }
@@ -75,7 +80,7 @@ DataNode SessionMgr::Handle(DataArray* msg, bool warn) {
   static const MessageTable<SessionMgr> kMessages{
       {"add_local_user", &SessionMgr::AddLocalUser},
       {"remove_local_player", &SessionMgr::RemoveLocalPlayer},
-      {"unlock_pads", [](SessionMgr&) { UnlockAllWiiJoypads(); }},
+      {"unlock_pads", [](SessionMgr&) { ReleaseAllPads(); }},
       {"update_duvi_leader", &SessionMgr::UpdateDuviLeader},
       {"get_leader_num", &SessionMgr::GetLeaderNum},
       {"get_leader_user", &SessionMgr::GetLeaderUser},
@@ -177,6 +182,7 @@ void SessionMgr::ReaddPlayers(const SavePlayer& first) {
 DataNode SessionMgr::OnAddPlayerResult(const AddPlayerResultMsg& msg) {
   if (!mJoining) return DataNode::Unhandled();
   DuviUser* user = StopJoining().user;
+  if (!msg.Accepted() && !TheNetSession->HasPlayer(user->UserNum())) ReleasePad(user->UserNum());
   ReportResult(msg.Accepted() ? user : nullptr);
   return 0;
 }

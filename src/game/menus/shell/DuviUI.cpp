@@ -254,6 +254,7 @@ void DuviUI::TriggerDisbandIfNecessary(bool leaderLeft, bool signedOut) {
 }
 
 void DuviUI::ForgetSession() {
+  mBecameHostMs.reset();
   TheNetSync->Disable();
   TheInputMgr->Reset();
   TheSongOfferProvider->SetSetlistMode(false);

@@ -1,5 +1,6 @@
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/os/user/PlatformMgr.h"
+#include "engine/rnd/Rnd.h"
 #include "engine/ui/UIPanel.h"
 #include "engine/ui/widgets/UILabel.h"
 #include "game/band/characters/PrefabChar.h"
@@ -51,6 +52,18 @@ TEST_F(LobbyTest, ASessionThatEndsFromOutsideLeavesNoPadLocked) {
   ASSERT_TRUE(TheJoypadMgr->IsLocked(0));
   Script("{session clear} {band disband}");
   EXPECT_FALSE(TheJoypadMgr->IsLocked(0));
+  EXPECT_EQ(TheRnd->GetUserNumber(), 0) << "The next players would get fewer particles";
+}
+
+TEST_F(LobbyTest, ANewSessionKnowsNothingOfTheHostThatTheLastOneLost) {
+  JoinWith("wii_roguitar");
+  TheNetSession->Export(BecameHostMsg(0), true);
+  Script("{band disband}");
+  TheSessionMgr->AddLocalUser(&UserAt(0));
+  Settle();
+  Admit(kPeer);
+  Receive(kPeer, PlayerLeftMsg(1));
+  EXPECT_EQ(Script("{duvi_ui current_event}"), Symbol());
 }
 
 TEST_F(LobbyTest, WhenTheHostLeavesTheLeaderHostsTheOthersAsTheyWere) {
