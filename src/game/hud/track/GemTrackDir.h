@@ -144,6 +144,7 @@ class GemTrackDir : public TrackDir, public DuviTrack {
   ObjPtr<RndDir> mSmasherPlate{this};
   ObjPtr<RndDir> mEffectSelector{this};
   ObjPtr<Task> mEffectHideTask{this};
+  ObjPtr<Task> mIntroTask{this};
   ObjPtr<Task> mRetractTask{this};
   ObjPtr<RndPropAnim> mLodAnim{this};
   ObjPtrList<TrackWidget> mGlowWidgets{this};

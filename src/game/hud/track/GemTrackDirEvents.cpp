@@ -42,10 +42,11 @@ void GemTrackDir::PlayIntro() {
   DuviTrack::PlayIntro();
   if (Parent() && (Parent()->PlayerDisconnected() || Parent()->FailedAtStart())) return;
   const float coopDelay = kFirstCoopIntroDelay + kCoopIntroStagger * mGemTrackIndex;
-  SendLater(IntroTrig(), Message("trigger"), IsCoop() ? coopDelay : kIntroDelay);
+  mIntroTask = SendLater(IntroTrig(), Message("trigger"), IsCoop() ? coopDelay : kIntroDelay);
 }
 
 void GemTrackDir::Retract(bool immediate) {
+  Cancel(mIntroTask);
   // Or else the clearing after the last attempt would take the first gems of the next.
   Cancel(mRetractTask);
   DuviTrack::Retract(immediate);
