@@ -152,11 +152,6 @@ bool Track::PlayerDisconnected() const {
   return player && player->HasLeft();
 }
 
-bool Track::PlayerDisconnectedAtStart() const {
-  const Player* player = GetPlayer();
-  return player && player->IsDisconnectedAtStart();
-}
-
 bool Track::FailedAtStart() const {
   const Player* player = GetPlayer();
   return player && player->IsFailedAtStart();

@@ -67,7 +67,6 @@ class Track : public TrackInterface {
   int GetPlayerNum() const override { return mConfig.Player(); }
   int GetPlayerDifficulty() const override;
   bool PlayerDisconnected() const override;
-  bool PlayerDisconnectedAtStart() const override;
   void DTSPopup(bool show) const override;
   int GetDuviMultiplier() const override;
   void PushGameplayOptions(VocalParam param) override;

@@ -157,13 +157,13 @@ DuviCrowdMeter* TrackPanelDir::LiveCrowdMeter() {
   return Parts().ModeFlag("update_crowd_meter") ? mCrowdMeter.Get() : nullptr;
 }
 
-void TrackPanelDir::DisablePlayer(Symbol instrument, bool disconnectedAtStart) {
+void TrackPanelDir::DisablePlayer(Symbol instrument, bool disconnected) {
   const TrackInstrument part = GetTrackInstrument(instrument);
   if (part != kInstVocals) UnisonEnd();
   if (mEndingBonus) mEndingBonus->SetDisabled(part, true);
   DuviCrowdMeter* meter = LiveCrowdMeter();
   if (!meter) return;
-  if (!disconnectedAtStart) return meter->DisablePlayer(part);
+  if (!disconnected) return meter->DisablePlayer(part);
   // Nobody can save this player, so the meter raises no alarm.
   meter->EnablePlayer(part);
   meter->SetPlayerIconState(part, kCrowdMeterFailed);

@@ -36,7 +36,7 @@ class TrackPanelDir : public TrackPanelDirBase {
   void GameLost();
   void StartFinale() override;
   void SoloEnd(DuviTrack* track, int score, Symbol rating) override;
-  void DisablePlayer(Symbol instrument, bool disconnectedAtStart) override;
+  void DisablePlayer(Symbol instrument, bool disconnected) override;
   void EnablePlayer(Symbol instrument) override;
 
   void SetMultiplier(int multiplier) override;

@@ -62,7 +62,7 @@ class TrackPanelDirBase : public PanelDir {
   virtual void StartFinale() {}
   virtual void SoloEnd(DuviTrack* track, int score, Symbol rating) = 0;
   virtual void DisablePlayer([[maybe_unused]] Symbol instrument,
-                             [[maybe_unused]] bool disconnectedAtStart) {}
+                             [[maybe_unused]] bool disconnected) {}
   virtual void EnablePlayer([[maybe_unused]] Symbol instrument) {}
 
   // The band's meters

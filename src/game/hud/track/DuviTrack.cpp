@@ -354,7 +354,7 @@ void DuviTrack::DisablePlayer(int reason) {
   mDisabled = true;
   if (mParent) mParent->SetGemsEnabled(-1);
   if (TrackPanelDirBase* panel = MyTrackPanelDir()) {
-    panel->DisablePlayer(mInstrument, mParent && mParent->PlayerDisconnectedAtStart());
+    panel->DisablePlayer(mInstrument, disconnected);
   }
   Cancel(mFailedTask);
   mFailedTask =

@@ -32,7 +32,6 @@ class TrackInterface : public virtual Vtn::Object {
   virtual int GetPlayerNum() const = 0;
   virtual int GetPlayerDifficulty() const = 0;
   virtual bool PlayerDisconnected() const = 0;
-  virtual bool PlayerDisconnectedAtStart() const = 0;
   /// Shows or hides "deploy to save" for each player who could save a band mate now.
   virtual void DTSPopup(bool show) const = 0;
   virtual int GetDuviMultiplier() const = 0;

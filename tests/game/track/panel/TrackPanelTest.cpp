@@ -80,6 +80,19 @@ TEST_F(TrackPanelTest, ARestartDuringTheIntroShowsTheNameAgain) {
   EXPECT_FALSE(Shows("player_intro_01/card.grp"));
 }
 
+TEST_F(TrackPanelTest, ARestartBeforeTheHighwaysHaveComeBringsThemInOnce) {
+  Play({{kTrackGuitar}, {kTrackBass}, {kTrackDrum}});
+  Wait(0.2f);
+  Script("{game_restart}");
+  float furthest = 0;
+  const auto fallsBack = [&] {
+    const float frame = FrameOf("drum/entry.tnm");
+    return frame < std::exchange(furthest, std::max(furthest, frame));
+  };
+  EXPECT_FALSE(Band().RunUntil(fallsBack, 2));
+  EXPECT_EQ(furthest, 24);
+}
+
 TEST_F(TrackPanelTest, PulsesKeepTheBeatWhenTheyStartAgain) {
   Play({{kTrackDrum}, {kTrackVocals}});
   Wait(1.7f);
@@ -126,6 +139,18 @@ TEST_F(TrackPanelTest, ARestartBringsBackAPlayerWhoHasFailed) {
   Wait(1);
   EXPECT_FALSE(Shows("failed_feedback_02/card.grp") || PropertyOf("drum", "disabled").Bool());
   EXPECT_FALSE(Part<RndAnimatable>("crowd_meter/alarm.anim").IsAnimating());
+}
+
+TEST_F(TrackPanelTest, NoAlarmCallsForThoseWhoHaveLeft) {
+  Play({{kTrackGuitar}, {kTrackDrum}, {kTrackBass}});
+  Band().RunToMs(1000);
+  const auto& alarm = Part<RndAnimatable>("crowd_meter/alarm.anim");
+  PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
+  Wait(1);
+  EXPECT_TRUE(alarm.IsAnimating());
+  for (const int userNum : {1, 2}) PlayerOf(userNum).SetEnabledState(kPlayerDisconnected, userNum);
+  Wait(1);
+  EXPECT_FALSE(alarm.IsAnimating());
 }
 
 TEST_F(TrackPanelTest, EveryFailureShowsUntilThePlayerIsBack) {
