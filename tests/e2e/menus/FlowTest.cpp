@@ -127,6 +127,31 @@ TEST_P(EachInstrument, PlaysFromTheTitleToItsResults) {
 INSTANTIATE_TEST_SUITE_P(Menus, EachInstrument,
                          testing::Values(kTrackGuitar, kTrackBass, kTrackDrum, kTrackVocals));
 
+TEST_F(Menus, PagesSlideWithoutAJumpAndWithTheMarkOnTheirRow) {
+  constexpr float kLongestStep = 500;
+  Start(true);
+  Keys({"Return", "Down", "Down"});
+  const auto part = [](const char* name) {
+    return TheUI->FocusPanel()->LoadedDir()->Find<RndTransformable>(name)->WorldXfm().v;
+  };
+  platform::SimulateKey("Return", true);
+  const auto comesIn = [&] {
+    const String focus = TheUI->FocusComponent()->Name();
+    EXPECT_NEAR(part("DuviHighlight.hlit").z, part(focus.c_str()).z, 1);
+    return focus == "row0.btn" && part("page.trans").x < 700;
+  };
+  ASSERT_TRUE(RunUntil(comesIn, 2));
+  platform::SimulateKey("Return", false);
+
+  platform::SimulateKey("Escape", true);
+  for (float x = part("page.trans").x; x < 1400;) {
+    RunFrames(1);
+    const float last = std::exchange(x, part("page.trans").x);
+    ASSERT_LT(std::abs(x - last), kLongestStep);
+  }
+  platform::SimulateKey("Escape", false);
+}
+
 TEST_F(Menus, ABandOfFourPlaysTogether) {
   Start();
   for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackBass}) Arrive(part);

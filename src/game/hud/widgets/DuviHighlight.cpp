@@ -87,7 +87,8 @@ void DuviHighlight::OnUnregisterFocus() {
 }
 
 DataNode DuviHighlight::OnMsg(const UIComponentFocusChangeMsg& msg) {
-  SetTarget(msg.NewFocus(), false);
+  // A page that is still being set up comes in with the mark on its row.
+  SetTarget(msg.NewFocus(), TheUI->InTransition());
   return DataNode::Unhandled();
 }
 
@@ -96,7 +97,8 @@ void DuviHighlight::SetTarget(UIComponent* target, bool immediate) {
   SetTransParent(target, true);
   mMoveStartSeconds = TheTaskMgr->UISeconds();
   mMove.to = target ? Vector3() : LocalXfm().v;
-  mMove.from = immediate ? mMove.to : LocalXfm().v;
+  if (immediate) SetLocalPos(mMove.to);
+  mMove.from = LocalXfm().v;
   UpdateTargetEdge(target);
 }
 
