@@ -62,7 +62,8 @@ void JukeboxDuviProvider::Custom(int, int data, Symbol, Vtn::Object* object) con
   auto* icon = dynamic_cast<PlayerDiffIcon*>(object);
   if (!icon) return;
   const DuviData* band = BandOfRow(data);
-  icon->SetShowing(band != nullptr);
+  // A new band has no members, and nothing yet that it finds hard.
+  icon->SetShowing(band && band->RosterSize() > 0);
   if (band) icon->SetNumPlayersDiff(band->RosterSize(), band->DifficultyRating());
 }
 
