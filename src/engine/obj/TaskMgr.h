@@ -49,6 +49,8 @@ class TaskMgr : public virtual Vtn::Object {
   float DeltaSeconds() const { return DeltaTime(kTaskSeconds); }
   float DeltaBeat() const { return DeltaTime(kTaskBeats); }
   float DeltaUISeconds() const { return DeltaTime(kTaskUISeconds); }
+  /// For measuring how long something has run: jumps do not change it.
+  double Elapsed(TaskUnits units) const { return Timeline(units).Elapsed(); }
   /// For whoever asks later in this frame. The clock and its tasks are unaffected.
   void SetDeltaTime(TaskUnits units, float delta) { Timeline(units).SetDelta(delta); }
 

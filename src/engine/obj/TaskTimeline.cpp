@@ -11,6 +11,7 @@ void TaskTimeline::SetTime(float time, bool jump) {
     for (Entry& entry : mDue) entry.start += distance;
   }
   mDelta = jump ? 0 : time - mTime;
+  mElapsed += mDelta;
   mTime = time;
   mSetSincePoll = true;
 }

@@ -18,6 +18,8 @@ class TaskTimeline {
   /// How far the clock moved in this frame.
   float Delta() const { return mDelta; }
   void SetDelta(float delta) { mDelta = delta; }
+  /// The sum of all its steps, in which jumps do not count.
+  double Elapsed() const { return mElapsed; }
 
   /// A jump takes the tasks along, so that no time passes for them.
   void SetTime(float time, bool jump);
@@ -41,6 +43,7 @@ class TaskTimeline {
 
   float mTime = 0;
   float mDelta = 0;
+  double mElapsed = 0;
   bool mSetSincePoll = false;
   std::vector<Entry> mTasks;  ///< By start time, and then in the order of starting.
   std::vector<Entry> mDue;    ///< Those that the running Poll has yet to visit, the next one last.

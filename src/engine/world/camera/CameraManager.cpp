@@ -188,14 +188,14 @@ void CameraManager::StartShot(CamShot* shot) {
   if (mCurrentShot) mCurrentShot->EndAnim();
   mCurrentShot = shot;
   if (!shot) return;
-  mStartTime = TheTaskMgr->Time(shot->Units());
+  mStartTime = TheTaskMgr->Elapsed(shot->Units());
   shot->StartAnim();
 }
 
 void CameraManager::Poll() {
   if (!mCurrentShot) return;
-  const float elapsed = TheTaskMgr->Time(mCurrentShot->Units()) - mStartTime;
-  mCurrentShot->SetFrame(elapsed * mCurrentShot->FramesPerUnit(), 1);
+  const double elapsed = TheTaskMgr->Elapsed(mCurrentShot->Units()) - mStartTime;
+  mCurrentShot->SetFrame(static_cast<float>(elapsed) * mCurrentShot->FramesPerUnit(), 1);
   if (mFreeCam) mFreeCam->Poll();
 }
 

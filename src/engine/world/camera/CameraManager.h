@@ -61,6 +61,6 @@ class CameraManager {
   std::map<Symbol, std::vector<ObjPtr<CamShot>>> mCategories;
   ObjPtr<CamShot> mNextShot;
   ObjPtr<CamShot> mCurrentShot;
-  float mStartTime = 0;  ///< In the current shot's units.
+  double mStartTime = 0;  ///< On the clock of the current shot's units.
   std::unique_ptr<FreeCamera> mFreeCam;
 };

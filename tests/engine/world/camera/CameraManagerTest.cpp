@@ -81,6 +81,9 @@ TEST_F(CameraManagerTest, AShotStartsAtTheNextPollAndRunsOnItsOwnClock) {
   EXPECT_EQ(Picks(1), "a");
   PollAt(12);
   EXPECT_EQ(Get<CamShot>("a").Frame(), 60) << "Picking it again does not restart it";
+  TheTaskMgr->SetSeconds(300, true);
+  PollAt(301);
+  EXPECT_EQ(Get<CamShot>("a").Frame(), 90) << "The camera stays where it is when the clock jumps";
 
   Run("{$this cycle_shot}");
   PollAt(13);
