@@ -1,5 +1,7 @@
 #include "mkdisc/song/SongConverters.h"
 
+#include <algorithm>
+
 #include "engine/os/file/Path.h"
 #include "engine/system/Locale.h"
 #include "engine/system/TextStream.h"
@@ -20,12 +22,24 @@ constexpr char kSoundFont[] = "/usr/share/sounds/sf2/FluidR3_GM.sf2";
 
 /// What a record says unless its source says otherwise.
 constexpr char kRecordDefaults[] = R"(
-    (format 2) (master TRUE) (anim_tempo 32) (song_scroll_speed 2300) (preview 30000 60000)
+    (format 2) (master TRUE) (anim_tempo 32) (song_scroll_speed 2300)
     (bank "sfx/song_bank.vesk"))";
 
 bool IsPlayed(Symbol instrument) {
   return instrument == "drum" || instrument == "bass" || instrument == "guitar" ||
          instrument == "vocals";
+}
+
+/// Half a minute, in milliseconds, from thirty seconds on or from as late as a shorter song allows.
+DataArrayPtr DefaultPreview(const std::vector<Stem>& stems) {
+  constexpr int kStartMs = 30'000;
+  constexpr int kLengthMs = 30'000;
+  int songMs = 0;
+  for (const auto& [instrument, clip] : stems) {
+    songMs = std::max(songMs, static_cast<int>(clip.Frames() * 1000 / clip.sampleRate));
+  }
+  const int startMs = std::clamp(songMs - kLengthMs, 0, kStartMs);
+  return DataArray::Of({Symbol("preview"), startMs, startMs + kLengthMs});
 }
 
 /// The block that tells the game which channel is whose.
@@ -70,6 +84,7 @@ void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& ste
   record->Append(
       DataArray::Of({Symbol("album_art"), source->FindArray("cover", false) != nullptr}));
   DataMergeTags(record, DataReadString(kRecordDefaults));
+  if (!record->FindArray("preview", false)) record->Append(DefaultPreview(stems));
   StringStream text;
   record->Print(text, kDataArray, false);
   job.Write(job.Beside("songs.dta"), text.Str());

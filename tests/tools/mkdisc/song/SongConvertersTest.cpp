@@ -52,6 +52,7 @@ TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
   const DataArrayPtr file = Data(mPacks.Read("pack/songs/cafe/songs.dta"));
   const DataArray* record = file->FindArray("cafe");
   EXPECT_EQ(record->Find<String>("name"), "Caf\xE9");
+  EXPECT_EQ(record->FindArray("preview")->Int(1), 0) << "The song lasts a second";
   EXPECT_THAT(record->FindArray("lacks", "drum")->Nodes(1), ElementsAre("medium", "hard"));
   const DataArrayPtr tracks = record->FindArray("song")->Find<DataArrayPtr>("tracks");
   EXPECT_EQ(tracks->Find<DataArrayPtr>("drum")->Int(0), 1);
