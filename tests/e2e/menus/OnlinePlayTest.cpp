@@ -8,6 +8,7 @@
 #include "backend/services/ScoresService.h"
 #include "backend/settings/BattleSettings.h"
 #include "e2e/menus/MenuTest.h"
+#include "engine/rnd/Rnd.h"
 #include "engine/synth/SynthWii.h"
 #include "engine/system/data/DataFile.h"
 #include "engine/ui/UIManager.h"
@@ -803,6 +804,9 @@ TEST_F(OnlinePlay, ASecondPlayerAtEachMachineJoins) {
   Meet();
   JoinAsSecond(kBob, kTrackDrum);
   Shoot(kAnn, "second_player");
+  JoinAsSecond(kAnn, kTrackDrum);
+  Await("{! {session is_busy}}", {kAnn});
+  EXPECT_EQ(TheRnd->GetUserNumber(), 1) << "There is no place for another drummer";
   JoinAsSecond(kAnn, kTrackVocals);
   Await("{&& {== {gamecfg get_num_participants} 4} {matchmaking_screen all_ready}}", Alive());
 }
