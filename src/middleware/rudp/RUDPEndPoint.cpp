@@ -20,9 +20,11 @@ constexpr uint32_t kBlockingPollPeriod = 50;
 constexpr uint32_t kFirstDisconnectRTO = 500;
 constexpr uint32_t kCheckPeriodWithoutKeepAlive = 1000;
 
+/// Counts on, since a peer would take a connection for the last one if it had the same id.
 uint8_t NewSessionID() {
-  const uint8_t id = Time::GetTime().Millis();
-  return id != 0 ? id : 1;
+  static uint8_t sLastID = Time::GetTime().Millis();
+  if (++sLastID == 0) ++sLastID;
+  return sLastID;
 }
 
 }  // namespace

@@ -301,6 +301,19 @@ TEST_F(ConnectionTest, ALostAcknowledgementOfADisconnectIsRepeated) {
   EXPECT_EQ(mServer.disconnections, 1);
 }
 
+TEST_F(ConnectionTest, APeerThatReturnsAtOnceCanLeaveAgain) {
+  const Time start = Time::GetTime();
+  for (int visit = 1; visit <= 2; ++visit) {
+    Open();
+    CallContext call;
+    ASSERT_TRUE(mClient.manager.Disconnect(&call, mEndPoint));
+    EXPECT_TRUE(RunUntil([&] { return call.CallIsComplete(); }, 1000));
+    EXPECT_EQ(mServer.disconnections, visit);
+    // The next visit starts when the clock has the same low byte.
+    RunFor(start + visit * 1024 - Time::GetTime());
+  }
+}
+
 TEST_F(ConnectionTest, ADisconnectOnAFastLinkOutlivesAShortOutage) {
   Settings().initialRTT = 0;
   Open();
