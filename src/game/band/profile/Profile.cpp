@@ -259,6 +259,7 @@ void Profile::CatchUpWithService() {
     mUploadFriendsToken = 0;
   }
   UpdateLeaderboards();
+  for (const auto& band : mBands) band->SubmitFans();
 }
 
 void Profile::UpdateLeaderboards() {

@@ -141,6 +141,8 @@ class TourDuviLocal : public TourDuvi, public TourSavable {
   void UploadAgain();
   /// Sends the online service the scores that it lacks.
   void UpdateLeaderboards() { mResults.UpdateLeaderboards(Guid()); }
+  /// Nothing is kept for later when the service cannot be reached.
+  void SubmitFans() const;
 
  private:
   template <class T>

@@ -100,7 +100,7 @@ void TourDuviLocal::RecordResult(Symbol song, int stars, int score) {
   const Difficulty difficulty = TheGameConfig->GetAverageDifficulty();
   mFacts.fans = static_cast<int>(std::min(kMaxFans, int64_t{Fans()} + FansWon(stars, difficulty)));
   if (mResults.UpdateSong(song, stars, score, Fans())) UpdateLeaderboards();
-  if (Orbhall) Orbhall->SubmitDuviFans(Fans(), Guid());
+  SubmitFans();
 
   const std::vector<SongStatus> bests = mResults.GetTopScores(-1);
   mFacts.worldFame = 0;
@@ -115,6 +115,9 @@ void TourDuviLocal::RecordResult(Symbol song, int stars, int score) {
 void TourDuviLocal::UploadAgain() {
   SetDirty(true, kDirtyUpload);
   mResults.FlagAllForUpload();
+}
+
+void TourDuviLocal::SubmitFans() const {
   if (Orbhall) Orbhall->SubmitDuviFans(Fans(), Guid());
 }
 

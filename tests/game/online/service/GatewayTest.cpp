@@ -208,6 +208,21 @@ TEST_F(Gateway, AScoreStaysMarkedUntilTheServiceHasIt) {
   EXPECT_EQ(BackEnd().requests.size(), 2u);
 }
 
+TEST_F(Gateway, FansWonOfflineAreReportedAtTheNextLogin) {
+  TourDuviLocal& band = NewBand("Us");
+  const auto& reported = BackEnd().FindService<Dideze::ScoresService>()->Fans();
+  Script("{gamemode set_mode qp_coop}");
+  band.SetAnySong("slowneon");
+  int fans = 0;
+  for (const int score : {1000, 900}) {
+    band.CompleteSong(5, score, 0, 0, 0, false);
+    EXPECT_GT(band.Fans(), std::exchange(fans, band.Fans()));
+    LogIn();
+    EXPECT_EQ(reported.ScoreOf(OrbhallGateway::VtToQKGuid(band.Guid())), fans);
+    Script("{server logout}");
+  }
+}
+
 TEST_F(Gateway, AServiceThatHasForgottenThePlayerIsToldEverythingAgain) {
   TourDuviLocal& band = NewBand("Us");
   const Dideze::QKGuid guid = OrbhallGateway::VtToQKGuid(band.Guid());
