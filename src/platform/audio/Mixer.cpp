@@ -46,7 +46,7 @@ void Mixer::SetPump(Pump pump) { mPump = std::move(pump); }
 
 void Mixer::Poll() {
   Flush();
-  if (!mSoundCard) PumpDueBlocks();
+  mSoundCard ? mSoundCard->Poll() : PumpDueBlocks();
   const uint64_t done = mCore->Status().commandsDone;
   std::erase_if(mRetired, [done](const Retired& retired) { return retired.unusedAt <= done; });
 }

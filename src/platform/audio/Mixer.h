@@ -59,7 +59,8 @@ class Mixer {
   /// False when the machine has none; the pump then stays in charge.
   bool OpenSoundCard();
   void SetPump(Pump pump);
-  /// Once a frame: pumps, and lets go of data that the audio thread has finished with.
+  /// Once a frame: pumps, or looks after the sound card, and lets go of data that the audio thread
+  /// has finished with.
   void Poll();
 
   /// A silent, idle voice, or none when all are taken.

@@ -2,6 +2,8 @@
 
 #include <SDL.h>
 
+#include <utility>
+
 #include "platform/audio/MixerCore.h"
 #include "platform/machine/Clock.h"
 
@@ -20,11 +22,8 @@ void FillBuffer(void* core, Uint8* buffer, int) {
   }
 }
 
-}  // namespace
-
-std::unique_ptr<SoundCard> SoundCard::Open(MixerCore& core) {
-  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return nullptr;
-
+/// Waits in silence. 0 when the machine has no output that works.
+SDL_AudioDeviceID OpenDevice(MixerCore& core) {
   SDL_AudioSpec format{};
   format.freq = kOutputRate;
   format.format = AUDIO_F32SYS;
@@ -32,13 +31,34 @@ std::unique_ptr<SoundCard> SoundCard::Open(MixerCore& core) {
   format.samples = kBlockFrames;
   format.callback = FillBuffer;
   format.userdata = &core;
-  const SDL_AudioDeviceID device = SDL_OpenAudioDevice(nullptr, 0, &format, nullptr, 0);
+  return SDL_OpenAudioDevice(nullptr, 0, &format, nullptr, 0);
+}
+
+}  // namespace
+
+std::unique_ptr<SoundCard> SoundCard::Open(MixerCore& core) {
+  if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return nullptr;
+
+  const SDL_AudioDeviceID device = OpenDevice(core);
   if (device == 0) {
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
     return nullptr;
   }
   SDL_PauseAudioDevice(device, 0);
-  return std::unique_ptr<SoundCard>(new SoundCard(device));
+  return std::unique_ptr<SoundCard>(new SoundCard(core, device));
+}
+
+// SDL goes on asking a lost device for blocks, so the song goes on until another takes its place.
+void SoundCard::Poll() {
+  constexpr int64_t kRetryNanos = Clock::kNanosPerSecond;
+  if (SDL_GetAudioDeviceStatus(mDevice) != SDL_AUDIO_STOPPED) return;
+  if (Clock::Nanos() < mNextTryNanos) return;
+  mNextTryNanos = Clock::Nanos() + kRetryNanos;
+
+  const SDL_AudioDeviceID device = OpenDevice(mCore);
+  if (device == 0) return;
+  SDL_CloseAudioDevice(std::exchange(mDevice, device));
+  SDL_PauseAudioDevice(device, 0);
 }
 
 SoundCard::~SoundCard() {

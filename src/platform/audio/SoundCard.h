@@ -19,10 +19,15 @@ class SoundCard {
   /// Returns once the audio thread has ended.
   ~SoundCard();
 
- private:
-  explicit SoundCard(uint32_t device) : mDevice(device) {}
+  /// Once a frame: when the output has been pulled out, moves to the one that is now the default.
+  void Poll();
 
+ private:
+  SoundCard(MixerCore& core, uint32_t device) : mCore(core), mDevice(device) {}
+
+  MixerCore& mCore;
   uint32_t mDevice;
+  int64_t mNextTryNanos = 0;
 };
 
 }  // namespace platform
