@@ -13,17 +13,6 @@ Scoring* TheScoring = nullptr;
 
 namespace {
 
-Scoring::StarPowerConfig ReadStarPower(const DataArray* config) {
-  return {.rechargeRate = config->Find<float>("recharge_rate"),
-          .starPhrase = config->Find<float>("star_phrase"),
-          .commonPhrase = config->Find<float>("common_phrase"),
-          .fillBoost = config->Find<float>("fill_boost"),
-          .whammyRate = config->Find<float>("whammy_rate"),
-          .readyLevel = config->Find<float>("ready_level"),
-          .multiplier = config->Find<int>("multiplier"),
-          .crowdBoost = config->Find<float>("crowd_boost")};
-}
-
 std::vector<Scoring::StreakList> ReadLadders(const DataArray* config) {
   std::vector<Scoring::StreakList> ladders;
   for (int i = 1; i < config->Size(); ++i) {
@@ -52,11 +41,7 @@ bool MatchInstruments(int instruments, const DataArray* parts) {
 
 Scoring::Scoring()
     : mConfig(SystemConfig("scoring")),
-      mGood(mConfig->FindArray("error_class")->Find<int>("good")),
-      mPerfect(mConfig->FindArray("error_class")->Find<int>("perfect")),
       mStreakMultLists(ReadLadders(mConfig->FindArray("streaks", "multipliers"))),
-      mStreakEnergyLists(ReadLadders(mConfig->FindArray("streaks", "energy"))),
-      mStarPowerConfig(ReadStarPower(mConfig->FindArray("star_power"))),
       mUnisonReward(mConfig->FindArray("unison_phrase")->Find<float>("reward")),
       mUnisonPenalty(mConfig->FindArray("unison_phrase")->Find<float>("penalty")) {
   for (const DataNode& node : mConfig->FindArray("points")->Nodes(1)) {
@@ -71,11 +56,6 @@ Scoring::~Scoring() { TheScoring = nullptr; }
 int Scoring::GetTailPoints(TrackType type, int durationTicks) const {
   const float beats = static_cast<float>(durationTicks) / kTicksPerBeat;
   return static_cast<int>(std::lround(beats * static_cast<float>(mPointsInfo[type].tail)));
-}
-
-HitType Scoring::ClassifyHit(float errorMs) const {
-  if (errorMs <= static_cast<float>(mPerfect)) return kHitPerfect;
-  return errorMs <= static_cast<float>(mGood) ? kHitGood : kHitPoor;
 }
 
 const Scoring::StreakList* Scoring::GetStreakMultList(Symbol type) const {

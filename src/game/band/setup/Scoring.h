@@ -8,8 +8,6 @@
 
 class DuviUser;
 
-enum HitType : int { kHitPoor, kHitGood, kHitPerfect };
-
 /// What stars are measured against: who plays, and what they could score without multipliers.
 struct StarBasis {
   int instruments = 0;  ///< A bit for each TrackType.
@@ -26,16 +24,6 @@ struct SoloAward {
 /// panel owns it.
 class Scoring {
  public:
-  struct StarPowerConfig {
-    float rechargeRate = 0;
-    float starPhrase = 0;
-    float commonPhrase = 0;
-    float fillBoost = 0;
-    float whammyRate = 0;  ///< Band energy for a beat of whammy.
-    float readyLevel = 0;
-    int multiplier = 0;
-    float crowdBoost = 0;
-  };
   struct StreakItem {
     int minStreak = 0;
     float value = 0;
@@ -51,7 +39,6 @@ class Scoring {
 
   int GetHeadPoints(TrackType type) const { return mPointsInfo[type].head; }
   int GetTailPoints(TrackType type, int durationTicks) const;
-  HitType ClassifyHit(float errorMs) const;
 
   /// The ladder of that name, else "default".
   const StreakList* GetStreakMultList(Symbol type) const;
@@ -79,7 +66,6 @@ class Scoring {
   Symbol GetStarRating(int stars) const;
 
   SoloAward GetSoloAward(int percent, Symbol part) const;
-  const StarPowerConfig& GetStarPowerConfig() const { return mStarPowerConfig; }
 
  private:
   struct PointsInfo {
@@ -89,11 +75,7 @@ class Scoring {
 
   DataArray* mConfig = nullptr;
   std::array<PointsInfo, kTrackNone + 1> mPointsInfo;  ///< No part earns no points.
-  int mGood = 0;                                       ///< ms
-  int mPerfect = 0;                                    ///< ms
   std::vector<StreakList> mStreakMultLists;
-  std::vector<StreakList> mStreakEnergyLists;
-  StarPowerConfig mStarPowerConfig;
   float mUnisonReward = 0;
   float mUnisonPenalty = 0;
 };

@@ -29,6 +29,7 @@
 
 GemPlayer::Settings::Settings() {
   const DataArray* starPower = SystemConfig("scoring", "star_power");
+  whammyRate = starPower->Find<float>("whammy_rate");
   whammySpeed = starPower->Find<float>("whammy_speed") / 100;
   whammyTimeoutMs = starPower->Find<float>("whammy_timeout") * kMsPerSecond;
   crashFillHits = starPower->Find<int>("crash_fill_ready_hits");
@@ -116,7 +117,7 @@ void GemPlayer::Poll(float ms, const SongPos& pos) {
 
   if (mWhammy.active && TheGameMode->Rules().enableStarPower) {
     const float ticks = pos.totalTick - PollPos().totalTick;
-    AddEnergy(ticks * TheScoring->GetStarPowerConfig().whammyRate / kTicksPerBeat);
+    AddEnergy(ticks * mSettings.whammyRate / kTicksPerBeat);
   }
   if (mController && mController->IsDisabled() && TheGame->AllowInput() &&
       GetEnabledState() == kPlayerEnabled && !HasReachedEnd()) {

@@ -130,6 +130,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   struct Settings {
     Settings();
 
+    float whammyRate = 0;   ///< Energy for a beat.
     float whammySpeed = 0;  ///< Bar travel per ms that counts as moving.
     float whammyTimeoutMs = 0;
     int crashFillHits = 0;    ///< A fill needs more than this to deploy energy.
