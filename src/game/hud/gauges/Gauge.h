@@ -4,6 +4,9 @@
 
 /// The base of the displays that scripts drive through properties. A gauge sets the frames of its
 /// own animations, so the scene that holds it cannot.
+///
+/// The gauges belong to the scene format, and no scene of the disc has one. What a song shows is in
+/// hud/meters.
 class Gauge : public RndDir {
  public:
   void SetFrame(float, float) override {}

@@ -8,7 +8,8 @@
 struct NewRemotePlayerMsg;
 struct RemotePlayerLeftMsg;
 
-/// A player on another machine is waiting for the rest of the band.
+/// A player on another machine is waiting for the rest of the band. No menu sends it so far, but it
+/// holds its place among the codes.
 struct ReadyForTourMsg : NetMessage {
   NET_MESSAGE(ReadyForTourMsg, state, name)
   ReadyForTourMsg(NetUIState state, String name) : state(state), name(std::move(name)) {}

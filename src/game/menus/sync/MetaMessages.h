@@ -10,7 +10,8 @@ struct CoattailsAchievementMsg : NetMessage {
   void Dispatch() override {}
 };
 
-/// Has the tour's event panel play its preview.
+/// Has the tour's event panel play its preview. Nothing sends it, but it holds its place among the
+/// codes.
 struct DuviEventPreviewMsg : NetMessage {
   NET_MESSAGE(DuviEventPreviewMsg, flag)
   explicit DuviEventPreviewMsg(bool flag) : flag(flag) {}
