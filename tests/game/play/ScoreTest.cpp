@@ -91,6 +91,23 @@ TEST_F(ScoreTest, TwoPhrasesOfEnergyDoubleTheScoreForSixteenBeats) {
   EXPECT_EQ(player.GetEnergy(), 0);
 }
 
+TEST_F(ScoreTest, OnASlowScreenAMissBeforeAPhraseCostsNothingOfIt) {
+  constexpr float kLagMs = 150;
+  mGuitar.Gem(Tick(4), {1});
+  mGuitar.Gem(Tick(11.8f), {1});
+  Phrase(mGuitar, 12);
+  Phrase(mGuitar, 24);
+  Begin({{kTrackGuitar}}, 32);
+  Script("{profile_mgr set_excess_video_lag 150}");
+  Band()[0].Skip([](int gem) { return gem == 1; });
+  RunToBeat(18);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.25f) << "after a gem that went by";
+  Band().RunToMs(Ms(24) - 300 + kLagMs);
+  Band()[0].Swing(0);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.5f) << "after a stray strum";
+}
+
 TEST_F(ScoreTest, WhammyEarnsEnergyOnlyInAPhrase) {
   mGuitar.Gem(Tick(4), {0}, Tick(4)).Gem(Tick(12), {1}, Tick(8));
   mGuitar.Note(Tick(12), kEnergyNote, Tick(8));
@@ -234,6 +251,17 @@ TEST_F(CodaTest, ItsPointsCountWhenAllHitTheLastGem) {
   PlayCoda(true);
   EXPECT_EQ(PlayerOf(0).GetScore(), kHead + 3 * 100);
   EXPECT_EQ(PlayerOf(1).GetScore(), kHead + 3 * 500);
+}
+
+TEST_F(CodaTest, AGemMissedJustBeforeItLeavesItsPoints) {
+  mGuitar.Gem(Tick(7.9f), {1});
+  WriteCoda(8);
+  Begin({{kTrackGuitar}}, 22);
+  Band()[0].Skip([](int gem) { return gem == 0; });
+  RunToBeat(9);
+  Band()[0].Swing(2);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), 100);
 }
 
 TEST_F(CodaTest, OneMissBlowsItForAll) {

@@ -46,6 +46,7 @@ class BeatMatcher : public TrackWatcherParent, public BeatMatchControllerSink {
   const SongPos& GetSongPos() const { return mSongPos; }
   /// Added to the player's clock when a swing is judged.
   void SetSyncOffset(float ms);
+  float GetSyncOffset() const { return mSyncOffset; }
   void Enable(bool on);
 
   BeatMatchController* GetController() const { return mController; }

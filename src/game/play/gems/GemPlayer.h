@@ -215,11 +215,12 @@ class GemPlayer : public Player, public BeatMatchSink {
   void ScoreHit(float ms, int gem, bool tapped);
   /// Whether the swing is one of those that cost nothing.
   bool IsPastLastGem() const;
-  bool HandleSpecialMissScenarios(int slot, float ms);
-  bool CanFreestyle(float ms) const;
+  bool HandleSpecialMissScenarios(int slot, int tick);
+  bool CanFreestyle(int tick) const;
   void PlayPad(int slot);
-  void Penalize(float ms, int gem);
-  void FailCommonPhrase(int gem);
+  /// For a swing or a gem at `tick`, which may be judged much later.
+  void Penalize(int tick, int gem);
+  void FailCommonPhrase(int tick, int gem);
   bool IsEdgeOfMissedPhrase(int gem) const;
   void UpdateCrowdMeter(float result, int gem);
   float CrowdWeight(float result, int gem);
@@ -246,7 +247,9 @@ class GemPlayer : public Player, public BeatMatchSink {
   void LocalShowFillHit(int slot, int velocityBucket, bool inCoda);
   void ForceFill(bool force);
   void ScoreCodaSwing(int slot);
-  bool IsCodaMiss() const;
+  /// Whether the coda has begun, and what is judged lies in it.
+  bool InCodaAt(int tick) const;
+  bool IsCodaMiss(int tick) const;
   bool AllCodaGemsHit() const;
 
   // Solos and the finale

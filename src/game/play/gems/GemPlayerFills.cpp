@@ -167,14 +167,14 @@ void GemPlayer::ScoreCodaSwing(int slot) {
   HandleType(Message("send_coda_hit", mCoda.points, slot));
 }
 
-bool GemPlayer::IsCodaMiss() const {
-  const int codaStart = TheSongDB->GetCodaStartTick();
-  if (codaStart < 0) return false;
+bool GemPlayer::InCodaAt(int tick) const { return InCoda() && TheSongDB->IsInCoda(tick); }
+
+bool GemPlayer::IsCodaMiss(int tick) const {
   FillExtent freestyle;
-  if (!Fills().NextFillExtents(codaStart, freestyle)) return true;
+  if (!Fills().NextFillExtents(TheSongDB->GetCodaStartTick(), freestyle)) return true;
   FillExtent next;
-  if (Fills().NextFillExtents(CurrentTick(), next) && next == freestyle) return false;
-  return !Fills().FillAt(CurrentTick() - kCodaGraceTicks, false);
+  if (Fills().NextFillExtents(tick, next) && next == freestyle) return false;
+  return !Fills().FillAt(tick - kCodaGraceTicks, false);
 }
 
 bool GemPlayer::AllCodaGemsHit() const {

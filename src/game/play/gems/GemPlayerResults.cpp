@@ -43,7 +43,7 @@ void GemPlayer::Hit(int, float ms, int gem, bool, bool tapped) {
   if (mTrack) mTrack->Hit(ms, gem, mMatcher->UsingAlternateButtons() ? 9 : 1);
   mGemStates[gem].hit = true;
   Export(Message("hit", GemAt(gem).LowestSlot(), gem));
-  if (InCoda()) {
+  if (InCodaAt(GemAt(gem).tick)) {
     GetDuvi()->DealWithCodaGem(UserNum(), true, AllCodaGemsHit());
   } else {
     ScoreHit(ms, gem, tapped);
@@ -72,19 +72,20 @@ void GemPlayer::ScoreHit(float ms, int index, bool tapped) {
 }
 
 void GemPlayer::Miss(int, int slot, float ms, int gem) {
-  if (HandleSpecialMissScenarios(slot, ms)) return;
+  const int tick = MsToTickI(ms + mMatcher->GetSyncOffset());
+  if (HandleSpecialMissScenarios(slot, tick)) return;
   if (mTrack) mTrack->Miss(ms, gem, slot);
   if (IsGem(gem)) mGemStates[gem].missed = true;
-  Penalize(ms, gem);
-  if (InCoda() && IsCodaMiss()) GetDuvi()->DealWithCodaGem(UserNum(), false, false);
+  Penalize(tick, gem);
+  if (InCodaAt(tick) && IsCodaMiss(tick)) GetDuvi()->DealWithCodaGem(UserNum(), false, false);
   Export(Message("miss", UserNum(), slot, gem));
   TellTrainer("drum_trainer_mute", gem, slot);
 }
 
 bool GemPlayer::IsPastLastGem() const { return !StateOf(NumGems() - 1).IsOpen() && !mHeldNote; }
 
-bool GemPlayer::HandleSpecialMissScenarios(int slot, float ms) {
-  const bool freestyle = HasReachedEnd() || CanFreestyle(ms);
+bool GemPlayer::HandleSpecialMissScenarios(int slot, int tick) {
+  const bool freestyle = HasReachedEnd() || CanFreestyle(tick);
   const bool afterLastGem = IsPastLastGem() && !InDrumTrainer();
   if (!freestyle && !afterLastGem) return false;
   if (IsDrums()) {
@@ -95,13 +96,12 @@ bool GemPlayer::HandleSpecialMissScenarios(int slot, float ms) {
   return true;
 }
 
-bool GemPlayer::CanFreestyle(float ms) const {
+bool GemPlayer::CanFreestyle(int tick) const {
   if (InDrumTrainer()) {
     return TruncateToInt(TheTaskMgr->GetSongPos().totalTick) < mFreestyleEndTick;
   }
   if (NumGems() == 0) return true;
-  return Behavior().canFreestyleBeforeGems &&
-         MsToTickI(ms) <= GemAt(0).tick - kFreestyleMarginTicks;
+  return Behavior().canFreestyleBeforeGems && tick <= GemAt(0).tick - kFreestyleMarginTicks;
 }
 
 void GemPlayer::PlayPad(int slot) {
@@ -115,9 +115,10 @@ void GemPlayer::PlayDrum(int drumSlot, int lane, float db, int velocityBucket) {
   mMatcher->PlayDrum(drumSlot, false, db);
 }
 
-void GemPlayer::Pass(int, float ms, int gem, bool currentTrack) {
+void GemPlayer::Pass(int, float, int gem, bool currentTrack) {
   if (!currentTrack || !IsGem(gem)) return;
-  if (InCoda() && !IsNet() && !mMatcher->InCodaFreestyle(GemAt(gem).tick, true)) {
+  const int tick = GemAt(gem).tick;
+  if (InCodaAt(tick) && !IsNet() && !mMatcher->InCodaFreestyle(tick, true)) {
     ResetCodaPoints();
     GetDuvi()->DealWithCodaGem(UserNum(), false, false);
   }
@@ -125,9 +126,9 @@ void GemPlayer::Pass(int, float ms, int gem, bool currentTrack) {
   if (mTrack && !state.ignored) mTrack->Pass(gem);
   if (!state.missed && !state.passed && !state.ignored) {
     state.passed = true;
-    Penalize(ms, gem);
+    Penalize(tick, gem);
   } else if (IsEdgeOfMissedPhrase(gem)) {
-    FailCommonPhrase(gem);
+    FailCommonPhrase(tick, gem);
   }
   TheSynth->Play("miss_whoosh");
   Export(Message("pass", gem), false);
@@ -146,22 +147,22 @@ void GemPlayer::Ignore(int, float, int gem, int) {
   if (InDrumTrainer() && InFillNow()) Export(Message("fill_pass", GemAt(gem).LowestSlot()));
 }
 
-void GemPlayer::Penalize(float ms, int gem) {
-  if (InCoda()) return SendResultMsg(kOpPenalize);
+void GemPlayer::Penalize(int tick, int gem) {
+  if (InCodaAt(tick)) return SendResultMsg(kOpPenalize);
   SetSendsUpdates(false);
   EndStreak();
   UpdateCrowdMeter(0, gem);
-  const bool early = IsGem(gem) && GemAt(gem).ms - ms > kEarlySwingMs;
-  FailCommonPhrase(early ? gem - 1 : gem);
+  const bool early = IsGem(gem) && GemAt(gem).ms - TickToMs(tick) > kEarlySwingMs;
+  FailCommonPhrase(tick, early ? gem - 1 : gem);
   FinishHeldNote();
   SendResultMsg(kOpPenalize);
   SetSendsUpdates(true);
   HandleSoloGem(gem, false, false);
 }
 
-void GemPlayer::FailCommonPhrase(int gem) {
+void GemPlayer::FailCommonPhrase(int tick, int gem) {
   PhraseCapturer().HandlePhraseNote(this, GetTrackNum(), gem, false);
-  PhraseCapturer().Miss(this, GetTrackNum(), CurrentTick());
+  PhraseCapturer().Miss(this, GetTrackNum(), tick);
 }
 
 void GemPlayer::UpdateCrowdMeter(float result, int gem) {
