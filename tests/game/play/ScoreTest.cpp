@@ -1,4 +1,5 @@
 #include "engine/beatmatch/conductor/MasterAudio.h"
+#include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/system/data/DataFile.h"
 #include "game/hud/meters/EndingBonus.h"
 #include "game/hud/panel/TrackPanelDirBase.h"
@@ -140,6 +141,23 @@ TEST_F(ScoreTest, ASoloPaysForEachOfItsGemsByTheShareThatWasHit) {
   EXPECT_EQ(PlayerOf(0).GetBaseBonusPoints(), 10 * 100);
 }
 
+TEST_F(ScoreTest, ASoloKeepsItsRailsWhenTheFillBeforeItIsOver) {
+  Phrase(mDrums, 4);
+  Phrase(mDrums, 8);
+  mDrums.Fill(Tick(20), Tick(4)).Gem(Tick(24), {4});
+  Run(mDrums, 25, 12);
+  mDrums.Note(Tick(24.5f), kSoloNote, Tick(11));
+  Begin({{kTrackDrum}}, 42);
+  RunToBeat(21);
+  Band()[0].Swing(2);
+  Band()[0].Skip([](int gem) { return gem == 8 || gem == 12; });
+  RunToBeat(30.5f);
+  const auto* rails = Script("{track_panel loaded_dir}")
+                          .Obj<ObjectDir>()
+                          ->Find<RndAnimatable>("drum/solo_rails.anim");
+  EXPECT_GT(rails->Frame(), 0);
+}
+
 TEST_F(ScoreTest, ADrummerDeploysByFinishingAFillThatOnlyEnergyOpens) {
   Phrase(mDrums, 4);
   Run(mDrums, 8, 3);
@@ -262,6 +280,18 @@ TEST_F(CodaTest, AGemMissedJustBeforeItLeavesItsPoints) {
   Band()[0].Swing(2);
   Band().Finish();
   EXPECT_EQ(PlayerOf(0).GetScore(), 100);
+}
+
+TEST_F(CodaTest, WhatIsPlayedAfterItWasLostGathersNothing) {
+  Run(mGuitar, 4, 2);
+  Run(mDrums, 4, 2);
+  WriteCoda(8);
+  Begin({{kTrackGuitar}, {kTrackDrum}}, 22);
+  RunToBeat(10);
+  TheGame->GetDuvi(0)->BlowCoda(1);
+  Band()[0].Swing(2);
+  Script("{player1 remote_coda_hit 3052 2}");
+  EXPECT_EQ(TheGame->GetMainPerformer()->CodaScore(), 0);
 }
 
 TEST_F(CodaTest, OneMissBlowsItForAll) {

@@ -8,6 +8,7 @@
 #include "game/hud/SongClock.h"
 #include "game/hud/track/DuviTrack.h"
 #include "game/hud/track/GemTrackDir.h"
+#include "game/play/ensemble/Duvi.h"
 #include "game/play/gems/GemPlayer.h"
 #include "game/play/song/SongDB.h"
 #include "game/track/gems/GemTrack.h"
@@ -145,7 +146,8 @@ void GemPlayer::FillComplete(int fillHits, int tick) {
 void GemPlayer::FillReset() {
   FillInProgress(-1, 0);
   mCoda.hitMs = {};
-  if (mTrack && GetDuviTrack()) GetDuviTrack()->FillReset();
+  // It also puts out the rails of a solo.
+  if (mTrack && GetDuviTrack() && !mSolo.active) GetDuviTrack()->FillReset();
 }
 
 void GemPlayer::EnterCoda() {
@@ -163,7 +165,9 @@ void GemPlayer::ScoreCodaSwing(int slot) {
   const float rate = mSettings.codaPointRate * (byLane ? 1 : kNumLanes);
   const float lastMs = std::exchange(mCoda.hitMs[byLane ? slot : 0], PollMs());
   const float interval = std::min(PollMs() - lastMs, mSettings.maxMashMs);
-  mCoda.points += static_cast<int>(rate * interval / kMsPerSecond);
+  if (!GetDuvi()->IsCodaBlown()) {
+    mCoda.points += static_cast<int>(rate * interval / kMsPerSecond);
+  }
   HandleType(Message("send_coda_hit", mCoda.points, slot));
 }
 

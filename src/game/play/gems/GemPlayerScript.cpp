@@ -29,12 +29,13 @@ void GemPlayer::OnRemoteFillHit(int slot, int fillHits, bool inCoda) {
 
 void GemPlayer::OnRemoteCodaHit(int points, int slot) {
   if (!IsLane(slot)) return;
-  mCoda.points = points;
+  // A hit may still be on its way when somebody loses the bonus for all.
+  if (!GetDuvi()->IsCodaBlown()) mCoda.points = points;
   Audio().FillSwing(GetTrackNum(), 0, slot, CurrentTick(), true, false);
 }
 
 void GemPlayer::OnRemoteHitLastCodaGem(int points) {
-  mCoda.points = points;
+  if (!GetDuvi()->IsCodaBlown()) mCoda.points = points;
   GetDuvi()->LocalFinishedCoda(UserNum());
 }
 
