@@ -12,16 +12,16 @@ class SetTest : public SmallSongTest {
 
   void TearDown() override { TheTour->SetDuvi(nullptr); }
 
-  void FormSet() {
+  void FormSet(const TourEvent::Rules& rules = {.noCrowdMeter = true}, int endBeat = 24) {
     Phrase(mDrums, 4);
     Phrase(mDrums, 8);
     mDrums.Fill(Tick(13), Tick(4)).Gem(Tick(20), {1});
     Run(mGuitar, 4, 16);
-    Write(24);
+    Write(endBeat);
     Form({{kTrackGuitar}, {kTrackDrum}});
     mEvent.emplace(*TheSongMgr, "event");
     for (int song = 0; song < 2; ++song) mEvent->AddSong("small");
-    mEvent->EditRules().noCrowdMeter = true;
+    mEvent->EditRules() = rules;
     TheTour->SetDuvi(&mBand);
     mBand.SetEvent(&*mEvent);
   }
@@ -73,6 +73,36 @@ TEST_F(SetTest, AnAbandonedAttemptCountsForNothing) {
   EXPECT_EQ(mBand.GetPersistentGameData()->accumulatedScore, before.accumulatedScore);
   EXPECT_EQ(mBand.GetPersistentGameData()->players[kDrummer].streak,
             before.players[kDrummer].streak);
+}
+
+class FailedBeforeTest : public SetTest {
+ protected:
+  /// The drummer plays without fault to the end of the second song.
+  void PlaySecondSong(const TourEvent::Rules& rules) {
+    Run(mDrums, 22, 70);
+    Run(mGuitar, 22, 70);
+    FormSet(rules, 96);
+    StartNext();
+    RunToBeat(84);
+    PlayerOf(0).SetEnabledState(kPlayerFailed, 0);
+    Band().Finish();
+    ASSERT_EQ(TheGamePanel->GetResult(), kGameWon);
+    Band().Leave();
+    mBand.AdvanceSong(5);
+    StartNext();
+    Band().Finish();
+    EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+  }
+};
+
+TEST_F(FailedBeforeTest, WhoeverIsOutFromTheStartDoesNotDragTheBandDown) {
+  PlaySecondSong({});
+  EXPECT_EQ(PlayerOf(0).GetEnabledState(), kPlayerFailed);
+}
+
+TEST_F(FailedBeforeTest, WhoeverNobodyCouldSaveStartsAfresh) {
+  PlaySecondSong({.noOverdrive = true});
+  EXPECT_EQ(PlayerOf(0).GetStats().mNotesHitFraction, 1);
 }
 
 }  // namespace

@@ -121,8 +121,10 @@ void Player::LoadPersistentData(const PersistentPlayerData& data) {
   Crowd().SetRawValue(data.rawCrowd);
   SetStreak(data.streak);
   if (!data.failed) return;
+  if (!CanBandSave()) return Crowd().SetDisplayValue(mParams.saveLevel);
   mFailedAtStart = true;
   SetEnabledState(kPlayerFailed, UserNum());
+  Crowd().SetDisplayValue(0);
 }
 
 void Player::Hit() {

@@ -226,6 +226,8 @@ class Player : public Performer, public MsgSource {
   void OnRemoteEnabledState(EnabledState state, int tick, int userNum);
   DataNode HandleRemote(DataArray* msg);
 
+  /// Whether the rules let anybody be saved.
+  static bool CanBandSave();
   void PollEnabledState();
   void SinkCrowd();
   void OnEnabled(int tick);

@@ -129,7 +129,8 @@ void Player::PollEnabledState() {
 }
 
 void Player::SinkCrowd() {
-  if (MetaPerformer::Current()->GetNoCrowdMeter()) return;
+  // The band pays for a failure in the song in which it came.
+  if (mFailedAtStart || MetaPerformer::Current()->GetNoCrowdMeter()) return;
   const auto bandMates = static_cast<float>(TheGame->NumActivePlayers() - 1);
   Crowd().SetDisplayValue(-mParams.crowdLossPerMs * bandMates * (PollMs() - mDisabledMs));
 }
@@ -142,6 +143,12 @@ EnabledState Player::GetEnabledStateAt(float ms) const {
     return failure.startTick <= tick && (!failure.endTick || tick < *failure.endTick);
   });
   return wasOut ? kPlayerFailed : mEnabledState;
+}
+
+bool Player::CanBandSave() {
+  const MetaPerformer* performer = MetaPerformer::Current();
+  return TheGameMode->Rules().enableStarPower && !performer->GetNoOverdrive() &&
+         !performer->GetNoBackFromBrink();
 }
 
 bool Player::Saveable() const {
