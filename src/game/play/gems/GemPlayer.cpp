@@ -120,7 +120,7 @@ void GemPlayer::Poll(float ms, const SongPos& pos) {
     AddEnergy(ticks * mSettings.whammyRate / kTicksPerBeat);
   }
   if (mController && mController->IsDisabled() && TheGame->AllowInput() &&
-      GetEnabledState() == kPlayerEnabled && !HasReachedEnd()) {
+      GetEnabledState() == kPlayerEnabled && !HasReachedEnd() && !TheGamePanel->IsGameOver()) {
     EnableController();
   }
   CheckSolo(ms);
@@ -195,10 +195,15 @@ void GemPlayer::ResetGemStates(float ms) {
 float GemPlayer::GetSongMs() const { return Audio().GetTime(); }
 
 void GemPlayer::SetPaused(bool paused) {
+  // The count-in takes no input, and what is played while a new attempt is being prepared would be
+  // judged in the old one.
+  const bool closed = !TheGame->UseSyncedWait() && (TheGame->IsWaiting() || !TheGame->AllowInput());
+  // Disabling the controller lets go of the held note, which the crowd must not hear of.
+  if (paused || closed) mHeldNote.reset();
   if (paused) return DisableController();
   // The controller reports at once what is held.
   mJustUnpaused = true;
-  ResetController(false);
+  ResetController(closed);
 }
 
 void GemPlayer::SetMusicSpeed(float speed) {
