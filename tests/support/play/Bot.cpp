@@ -1,8 +1,8 @@
 #include "support/play/Bot.h"
 
 #include "engine/math/SongTime.h"
-#include "game/band/profile/ProfileMgr.h"
 #include "game/play/player/Player.h"
+#include "game/play/session/Game.h"
 #include "game/play/song/SongDB.h"
 #include "support/audio/Singer.h"
 
@@ -42,7 +42,7 @@ void Bot::SetIdle(bool idle) {
 }
 
 void Bot::Play(const Player& player) {
-  const float syncOffset = mSinger ? 0 : TheProfileMgr->GetSyncOffset(mPad.PadNum());
+  const float syncOffset = mSinger ? 0 : TheGame->GetSyncOffset(mPad.PadNum());
   const float toMs = player.PollMs() + syncOffset + kHalfFrameMs;
   const float fromMs = std::max(std::exchange(mPlayedToMs, toMs), toMs - kLongestStepMs);
   if (mIdle) return;

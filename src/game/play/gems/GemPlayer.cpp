@@ -111,7 +111,7 @@ void GemPlayer::HookupTrack() {
 
 void GemPlayer::Poll(float ms, const SongPos& pos) {
   if (HasLost()) return;
-  SetSyncOffset(TheProfileMgr->GetSyncOffset(GetUser()->GetPadNum()));
+  SetSyncOffset(TheGame->GetSyncOffset(GetUser()->GetPadNum()));
   mJustUnpaused = false;
   mMatcher->Poll(ms);
 

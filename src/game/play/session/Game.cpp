@@ -218,7 +218,7 @@ void Game::ApplyOptions() {
   GetAudio()->SetBaseCrowdFader(TheProfileMgr->GetCrowdVolumeDb());
   SetVocalCueVolume(TheProfileMgr->GetVocalCueVolumeDb());
   for (Player* player : mActivePlayers) {
-    player->SetSyncOffset(TheProfileMgr->GetSyncOffset(JoypadGetUsersPadNum(player->UserNum())));
+    player->SetSyncOffset(GetSyncOffset(JoypadGetUsersPadNum(player->UserNum())));
   }
 }
 

@@ -68,6 +68,8 @@ class Game : public Vtn::Object, public SongInPlay {
   /// Starts the clock at `seconds`, which are negative for a count-in.
   void SetIntroRealTime(float seconds);
   float GetMusicSpeed() const { return mMusicSpeed; }
+  /// How far the song is ahead of a press on that pad, in ms of the song.
+  float GetSyncOffset(int padNum) const;
   void SetMusicSpeed(float speed);
   /// Empty for a song without sections.
   Symbol GetSectionAtMs(float ms) const;
@@ -160,6 +162,8 @@ class Game : public Vtn::Object, public SongInPlay {
   float AdvanceClock();
   /// Makes the real-time clock go on from where the song clock stands.
   void SetTimeOffset();
+  /// By which the picture is ahead of the audio, in ms of the song.
+  float GetPictureLeadMs() const;
   void UpdateScreenDimming() const;
 
   bool IsTugOfWar() const;

@@ -64,7 +64,7 @@ float Game::GetSharedMs() const { return static_cast<float>(SystemMs() - mBeganM
 
 float Game::AdvanceClock() {
   const float songMs = mRealtime ? mRealtimeBaseMs + mRealtimeTimer.Ms() : GetSongMs();
-  const float ms = TheGamePanel->DeJitter(songMs + TheProfileMgr->GetSongToTaskMgrMs());
+  const float ms = TheGamePanel->DeJitter(songMs + GetPictureLeadMs());
   TheTaskMgr->SetSeconds(ms / kMsPerSecond, false);
   return ms;
 }
@@ -88,7 +88,7 @@ void Game::SetIntroRealTime(float seconds) {
 }
 
 void Game::SetTimeOffset() {
-  mRealtimeBaseMs = SongClockMs() - mRealtimeTimer.Ms() - TheProfileMgr->GetSongToTaskMgrMs();
+  mRealtimeBaseMs = SongClockMs() - mRealtimeTimer.Ms() - GetPictureLeadMs();
 }
 
 void Game::UpdateScreenDimming() const {
@@ -96,8 +96,17 @@ void Game::UpdateScreenDimming() const {
   if (TheWiiRnd) TheWiiRnd->SetScreenDimming(!mHasVocalPlayer || mPaused || mRealtime);
 }
 
+// A lag is a time in the room, in which a slowed song goes less far.
+
+float Game::GetPictureLeadMs() const { return TheProfileMgr->GetSongToTaskMgrMs() * mMusicSpeed; }
+
+float Game::GetSyncOffset(int padNum) const {
+  return TheProfileMgr->GetSyncOffset(padNum) * mMusicSpeed;
+}
+
 void Game::SetMusicSpeed(float speed) {
   mMusicSpeed = speed;
+  TheTaskMgr->SetAVOffset(GetPictureLeadMs() / kMsPerSecond);
   for (Player* player : mActivePlayers) player->SetMusicSpeed(speed);
 }
 
@@ -129,7 +138,7 @@ void Game::SetTimePaused(bool paused) {
 }
 
 void Game::Reset() {
-  TheTaskMgr->SetAVOffset(TheProfileMgr->GetSongToTaskMgrMs() / kMsPerSecond);
+  TheTaskMgr->SetAVOffset(GetPictureLeadMs() / kMsPerSecond);
   TheTaskMgr->SetSeconds(0, true);
   mRealtime = mTimePaused = false;
   mRealtimeBaseMs = 0;

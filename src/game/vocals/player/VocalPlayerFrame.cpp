@@ -8,10 +8,10 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/synth/mic/Mic.h"
 #include "engine/world/venue/WorldDir.h"
-#include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/hud/track/DuviTrack.h"
 #include "game/play/ensemble/Duvi.h"
+#include "game/play/session/Game.h"
 #include "game/vocals/analysis/MurvoMic.h"
 #include "game/vocals/player/VocalPlayer.h"
 
@@ -48,7 +48,7 @@ void VocalPlayer::Poll(float ms, const SongPos& pos) {
 
 /// Never runs backwards.
 float VocalPlayer::GetCompensatedTime(float ms) {
-  mCompensatedMs = std::max(mCompensatedMs, ms + TheProfileMgr->GetSyncOffset(PadNum()));
+  mCompensatedMs = std::max(mCompensatedMs, ms + TheGame->GetSyncOffset(PadNum()));
   return mCompensatedMs;
 }
 

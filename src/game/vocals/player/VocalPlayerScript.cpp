@@ -7,11 +7,11 @@
 #include "engine/math/SongTime.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/os/input/JoypadMsgs.h"
-#include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/hud/SongClock.h"
 #include "game/hud/lane/VocalTrackDir.h"
 #include "game/play/ensemble/Duvi.h"
+#include "game/play/session/Game.h"
 #include "game/vocals/player/VocalPlayer.h"
 
 namespace {
@@ -71,7 +71,7 @@ void VocalPlayer::OnButtonDown(const ButtonDownMsg& msg) {
     if (VocalTrackDir* lane = Lane()) lane->OnMsg(msg);
   } else if (mButtonsEnabled && mTambourine.HasGemToJudge()) {
     const float ms = SongClockMs();
-    mTambourine.Swing(MsToTickI(ms + TheProfileMgr->GetSyncOffset(PadNum())));
+    mTambourine.Swing(MsToTickI(ms + TheGame->GetSyncOffset(PadNum())));
   }
 }
 
