@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "engine/system/data/DataFile.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/play/SmallSongTest.h"
@@ -71,18 +73,33 @@ TEST_F(FailingTest, ASaveThatWasNotNeededDoesNotCount) {
   EXPECT_EQ(PlayerOf(0).GetStats().mSavedCount, 0);
 }
 
-TEST_F(FailingTest, ARestartDoesNotJudgeTheNoteThatWasHeld) {
+TEST_F(FailingTest, AGemThatWentByJustBeforeTheRescueIsNotMissed) {
+  constexpr int kMissed = 29;
+  FailTheBassist();
+  const float gemMs = Ms(std::ceil(PlayerOf(1).PollMs() / Ms(1)));
+  Band().RunToMs(gemMs + 50);
+  PlayerOf(1).SetEnabledState(kPlayerEnabled, 0);
+  Band()[1].SetIdle(false);
+  Band().RunToMs(gemMs + Ms(10.5f));
+  EXPECT_FLOAT_EQ(PlayerOf(1).GetNotesHitFraction(), 10.0f / (10 + kMissed));
+}
+
+TEST_F(FailingTest, NeitherAPauseNorARestartJudgesTheNoteThatWasHeld) {
   Run(mGuitar, 4, 40);
-  mGuitar.Gem(Tick(46), {0}, Tick(12));
-  Begin({{kTrackGuitar}}, 62);
-  RunToBeat(47);
-  PlayerOf(0).Crowd().SetRawValue(0.5f);
-  while (!PlayerOf(0).Crowd().IsBelowLoseLevel()) {
-    PlayerOf(0).Crowd().SetRawValue(PlayerOf(0).GetRawCrowdRating() - 0.001f);
-  }
-  Script("{game_restart}");
-  RunSeconds(1);
-  EXPECT_FALSE(TheGamePanel->IsGameOver());
+  for (const int beat : {46, 62}) mGuitar.Gem(Tick(beat), {0}, Tick(12));
+  Begin({{kTrackGuitar}}, 76);
+  const auto interrupt = [&](float beat, const char* script) {
+    RunToBeat(beat);
+    PlayerOf(0).Crowd().SetRawValue(0.5f);
+    while (!PlayerOf(0).Crowd().IsBelowLoseLevel()) {
+      PlayerOf(0).Crowd().SetRawValue(PlayerOf(0).GetRawCrowdRating() - 0.001f);
+    }
+    Script(script);
+    RunSeconds(1);
+    EXPECT_FALSE(TheGamePanel->IsGameOver()) << script;
+  };
+  interrupt(47, "{game set_paused TRUE} {game set_paused FALSE}");
+  interrupt(63, "{game_restart}");
 }
 
 TEST_F(FailingTest, AMemberWhoIsNotSavedDragsTheBandDown) {

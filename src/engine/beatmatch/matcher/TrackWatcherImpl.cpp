@@ -73,7 +73,13 @@ void TrackWatcherImpl::Poll(float ms) {
   PollHook(ms);
 }
 
+void TrackWatcherImpl::Enable(bool on) {
+  if (on && !mState.enabled) mState.enabledMs = ChartTime(Parent().GetNow());
+  mState.enabled = on;
+}
+
 void TrackWatcherImpl::Jump(float ms) {
+  mState.enabledMs = 0;
   mGemStates.Reset();
   EndSustainedNote();
   mState.captureEnd = mState.lastHitGem = kNoGem;
@@ -118,7 +124,7 @@ void TrackWatcherImpl::CheckForPasses(float ms) {
     if (!GemCanBePassed(gem) || !IsPastDue(gem, ms)) return;
     mState.lastPassed = gem;
     if (!IsPlayed(gem) && Gem(gem).tick > mFinishedFillEnd) {
-      if (Playable(gem) && mState.enabled) {
+      if (Playable(gem) && mState.enabled && mGems.TimeAt(gem) >= mState.enabledMs) {
         OnPass(ms, gem);
       } else if (Playable(gem) || mState.isCurrentTrack) {
         SendIgnore(ms, gem);

@@ -30,6 +30,7 @@ struct TrackWatcherState {
   PhraseCatcher* catcher = nullptr;
   bool isCurrentTrack = false;
   bool enabled = true;
+  float enabledMs = 0;  ///< Of the chart, since when.
   float syncOffset = 0;
 
   int lastHitGem = kNoGem;
@@ -64,7 +65,8 @@ class TrackWatcherImpl {
   void AddSink(BeatMatchSink* sink) { mState.sinks.push_back(sink); }
   void SetCatcher(PhraseCatcher* catcher) { mState.catcher = catcher; }
   void SetIsCurrentTrack(bool current) { mState.isCurrentTrack = current; }
-  void Enable(bool on) { mState.enabled = on; }
+  /// Gems whose time has gone by then are not missed.
+  void Enable(bool on);
   void SetSyncOffset(float ms) { mState.syncOffset = ms; }
   void SetCheating(bool on) { mState.cheating = on; }
   void SetAutoplayCoda(bool on) { mState.autoplayCoda = on; }
