@@ -8,7 +8,6 @@
 #include "engine/synth/sequence/FxSend.h"
 #include "engine/synth/stream/Stream.h"
 #include "engine/system/SystemConfig.h"
-#include "engine/world/venue/WorldDir.h"
 #include "game/band/profile/GameplayOptions.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/Controllers.h"
@@ -33,9 +32,6 @@ GemPlayer::Settings::Settings() {
   whammySpeed = starPower->Find<float>("whammy_speed") / 100;
   whammyTimeoutMs = starPower->Find<float>("whammy_timeout") * kMsPerSecond;
   crashFillHits = starPower->Find<int>("crash_fill_ready_hits");
-  codaPointRate = SystemConfig("scoring", "coda")->Find<float>("point_rate");
-  maxMashMs = SystemConfig("scoring", "coda")->Find<float>("max_mash_ms");
-  finaleSwingMs = SystemConfig("scoring", "endgame_wii")->Find<float>("swing_delay");
 }
 
 GemPlayer::GemPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int trackNum)
@@ -123,7 +119,7 @@ void GemPlayer::Poll(float ms, const SongPos& pos) {
       GetEnabledState() == kPlayerEnabled && !HasReachedEnd() && !TheGamePanel->IsGameOver()) {
     EnableController();
   }
-  CheckSolo(ms);
+  mSolo.Poll(ms);
   Player::Poll(ms, pos);
   CheckHeldNote(ms);
   SetFilling(InFillNow(), CurrentTick());
@@ -131,9 +127,7 @@ void GemPlayer::Poll(float ms, const SongPos& pos) {
   // What energy is left is of no more use, even where the last note has just brought it.
   if (NumGems() > 0 && IsPastLastGem()) PopupHelp("deploy", false);
   PollGuitarFx();
-  if (HasReachedEnd() && TheWorld && !std::exchange(mFinale.announced, true)) {
-    TheWorld->Handle(Message("endgame_start"), false);
-  }
+  if (HasReachedEnd()) mFinale.Begin();
 }
 
 void GemPlayer::PollTrack() {
@@ -154,12 +148,12 @@ void GemPlayer::ResetPassage(int tick) {
   FinishHeldNote();
   mFill = {.forced = mFill.forced};
   mCoda = {};
-  mSolo = {};
+  mSolo.Reset();
 }
 
 void GemPlayer::Restart() {
   mHeldNote.reset();  // Its judgement would count in the new attempt.
-  if (mSolo.active && TheGameMode->Rules().isPractice && mTrack) {
+  if (mSolo.IsOpen() && TheGameMode->Rules().isPractice && mTrack) {
     if (DuviTrack* track = GetDuviTrack()) track->SoloHide();
     if (GemManager* gems = mTrack->GetGemManager()) gems->SetupGems(0);
   }
@@ -167,7 +161,7 @@ void GemPlayer::Restart() {
   mFill.forced = false;
   mWhammy.active = false;
   mWhammy.movedMs = Whammy::kLongAgo;
-  mFinale = {};
+  mFinale.Reset();
   mDrumWeightRow = {};
 
   mMatcher->Jump(0);
@@ -217,7 +211,7 @@ void GemPlayer::LocalSetEnabledState(EnabledState state, int tick, int userNum) 
   if (!enabled && TheGamePanel->GetState() == UIPanel::kUnloaded) return;
   mMatcher->Enable(enabled);
   PhraseCapturer().Enabled(this, GetTrackNum(), tick, enabled);
-  if (!enabled && mSolo.active) mSolo.voided = true;
+  if (!enabled) mSolo.Void();
 }
 
 void GemPlayer::SetAutoplay(bool autoplay) {
@@ -268,6 +262,11 @@ float GemPlayer::GetNotesHitFraction() const {
   const auto judged = std::ranges::count_if(
       mGemStates, [](const GemState& gem) { return gem.hit || gem.missed || gem.passed; });
   return hits > 0 ? static_cast<float>(hits) / static_cast<float>(judged) : 0;
+}
+
+void GemPlayer::RecordSolo(int percent, bool soloButtonsOnly) {
+  EditStats().UpdateBestSolo(percent);
+  EditStats().mPerfectSoloWithSoloButtons |= percent == 100 && soloButtonsOnly;
 }
 
 int GemPlayer::GetNumStars() const { return GetStarsForScore(GetScore(), UserNum()); }

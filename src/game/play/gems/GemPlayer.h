@@ -1,12 +1,14 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <optional>
 #include <vector>
 
 #include "engine/beatmatch/matcher/BeatMatchSink.h"
+#include "game/play/gems/CodaPoints.h"
+#include "game/play/gems/Finale.h"
 #include "game/play/gems/HeldNote.h"
+#include "game/play/gems/Solo.h"
 #include "game/play/player/Player.h"
 
 class BeatMaster;
@@ -27,6 +29,7 @@ class GemPlayer : public Player, public BeatMatchSink {
  public:
   static constexpr int kNumLanes = 5;
   static constexpr int kNoGem = -1;
+  static bool IsLane(int slot) { return slot >= 0 && slot < kNumLanes; }
 
   OBJ_CLASS_NAME("GemPlayer")
   GemPlayer(DuviUser* user, BeatMaster* conductor, Duvi* band, int trackNum);
@@ -70,6 +73,8 @@ class GemPlayer : public Player, public BeatMatchSink {
 
   // Results
 
+  bool IsGem(int gem) const { return gem >= 0 && gem < NumGems(); }
+  const GameGem& GemAt(int gem) const;
   bool WasHit(int gem) const { return StateOf(gem).hit; }
   bool IsGemIgnored(int gem) const { return StateOf(gem).ignored; }
   /// Whether it was hit, or skipped by a fill.
@@ -88,7 +93,9 @@ class GemPlayer : public Player, public BeatMatchSink {
   int GetBaseBonusPoints() const override;
   void SetTargetGhostScore(float target) override;
   PlayerState GetPlayerState() const;
-  bool SoloActive() const { return mSolo.active && !mSolo.voided; }
+  bool SoloActive() const { return mSolo.IsActive(); }
+  /// For the best solo, and for one that was played on the solo buttons alone.
+  void RecordSolo(int percent, bool soloButtonsOnly);
 
   // Fills and the coda
 
@@ -100,10 +107,10 @@ class GemPlayer : public Player, public BeatMatchSink {
   bool InFill() const override { return mFill.filling; }
   bool InFreestyleSection() const override { return InFillNow(); }
   void EnterCoda() override;
-  void ResetCodaPoints() override { mCoda.points = 0; }
+  void ResetCodaPoints() override { mCoda.Set(0); }
   void AddCodaPoints() override;
-  int GetCodaPoints() const override { return mCoda.points; }
-  int CodaScore() const override { return mCoda.points; }
+  int GetCodaPoints() const override { return mCoda.Get(); }
+  int CodaScore() const override { return mCoda.Get(); }
   bool GetCodaFreestyleExtents(Extent& extent) const override;
 
   // Sound
@@ -133,10 +140,7 @@ class GemPlayer : public Player, public BeatMatchSink {
     float whammyRate = 0;   ///< Energy for a beat.
     float whammySpeed = 0;  ///< Bar travel per ms that counts as moving.
     float whammyTimeoutMs = 0;
-    int crashFillHits = 0;    ///< A fill needs more than this to deploy energy.
-    float codaPointRate = 0;  ///< Per second and lane.
-    float maxMashMs = 0;
-    float finaleSwingMs = 0;
+    int crashFillHits = 0;  ///< A fill needs more than this to deploy energy.
   };
   struct Whammy {
     static constexpr float kLongAgo = -10000;
@@ -154,35 +158,10 @@ class GemPlayer : public Player, public BeatMatchSink {
     int lastSwingTick = -1;
     int hits = -1;
   };
-  using LaneTimes = std::array<float, kNumLanes>;  ///< ms; 0 for never.
-  struct Coda {
-    int points = 0;
-    LaneTimes hitMs{};
-  };
-  struct Solo {
-    std::optional<int> startTick;  ///< Of the solo that is being followed.
-    bool active = false;
-    bool voided = false;  ///< The player was out for some of it.
-    bool soloButtonsOnly = false;
-  };
-  struct SoloScore {
-    int percent = 0;
-    int gems = 0;
-    int hits = 0;
-    bool finished = true;  ///< All its gems have gone by.
-  };
-  struct Finale {
-    LaneTimes swingMs{};
-    LaneTimes sentMs{};
-    bool announced = false;  ///< To the venue.
-  };
 
-  static bool IsLane(int slot) { return slot >= 0 && slot < kNumLanes; }
   static bool InDrumTrainer();
   bool IsDrums() const { return GetTrackType() == kTrackDrum; }
   int NumGems() const { return static_cast<int>(mGemStates.size()); }
-  bool IsGem(int gem) const { return gem >= 0 && gem < NumGems(); }
-  const GameGem& GemAt(int gem) const;
   GemState StateOf(int gem) const { return IsGem(gem) ? mGemStates[gem] : GemState{}; }
   int CurrentTick() const;
   MasterAudio& Audio() const;
@@ -252,20 +231,6 @@ class GemPlayer : public Player, public BeatMatchSink {
   bool IsCodaMiss(int tick) const;
   bool AllCodaGemsHit() const;
 
-  // Solos and the finale
-  /// The solo at `tick`, cut to the practice range.
-  std::optional<Extent> SoloAt(int tick) const;
-  void CheckSolo(float ms);
-  void StartSolo();
-  void HandleSoloGem(int gem, bool hit, bool soloButtons);
-  SoloScore GetSoloData(int tick) const;
-  void SoloEnd();
-  void LocalSoloStart();
-  void LocalSoloHit(int percent);
-  void LocalSoloEnd(int percent, int gems);
-  void FinaleSwing(int slot, float ms);
-  void LocalFinaleSwing(int slot);
-
   // Effects
   void CreateGuitarFx(DataArray* songAudio);
   void AttachSends();
@@ -312,9 +277,9 @@ class GemPlayer : public Player, public BeatMatchSink {
   bool mJustUnpaused = false;
   std::optional<int> mFreestyleEndTick;
   Fill mFill;
-  Coda mCoda;
-  Solo mSolo;
-  Finale mFinale;
+  CodaPoints mCoda;
+  Solo mSolo{*this};
+  Finale mFinale{*this};
 
   std::unique_ptr<GuitarFx> mGuitarFx;
   int mEffect = 0;

@@ -145,9 +145,9 @@ void GemPlayer::FillComplete(int fillHits, int tick) {
 
 void GemPlayer::FillReset() {
   FillInProgress(-1, 0);
-  mCoda.hitMs = {};
+  mCoda.RefillLanes();
   // It also puts out the rails of a solo.
-  if (mTrack && GetDuviTrack() && !mSolo.active) GetDuviTrack()->FillReset();
+  if (mTrack && GetDuviTrack() && !mSolo.IsOpen()) GetDuviTrack()->FillReset();
 }
 
 void GemPlayer::EnterCoda() {
@@ -160,15 +160,10 @@ void GemPlayer::EnterCoda() {
 
 void GemPlayer::ScoreCodaSwing(int slot) {
   if (!IsLane(slot)) return;
-  // A lane fills with points until it is hit. On drums all lanes are one.
+  // On drums all lanes are one.
   const bool byLane = Behavior().requireAllCodaLanes;
-  const float rate = mSettings.codaPointRate * (byLane ? 1 : kNumLanes);
-  const float lastMs = std::exchange(mCoda.hitMs[byLane ? slot : 0], PollMs());
-  const float interval = std::min(PollMs() - lastMs, mSettings.maxMashMs);
-  if (!GetDuvi()->IsCodaBlown()) {
-    mCoda.points += static_cast<int>(rate * interval / kMsPerSecond);
-  }
-  HandleType(Message("send_coda_hit", mCoda.points, slot));
+  if (!GetDuvi()->IsCodaBlown()) mCoda.Hit(byLane ? slot : 0, PollMs(), byLane ? 1 : kNumLanes);
+  HandleType(Message("send_coda_hit", mCoda.Get(), slot));
 }
 
 bool GemPlayer::InCodaAt(int tick) const { return InCoda() && TheSongDB->IsInCoda(tick); }
@@ -199,5 +194,5 @@ bool GemPlayer::GetCodaFreestyleExtents(Extent& extent) const {
 }
 
 void GemPlayer::AddCodaPoints() {
-  AddPoints(static_cast<float>(std::exchange(mCoda.points, 0)), false, false, false);
+  AddPoints(static_cast<float>(mCoda.Take()), false, false, false);
 }

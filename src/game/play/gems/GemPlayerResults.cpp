@@ -32,7 +32,7 @@ void GemPlayer::SeeGem(int track, float ms, int gem) {
 }
 
 void GemPlayer::Swing(int, int slot, float ms, bool down, bool shifted) {
-  if (HasReachedEnd()) return FinaleSwing(slot, ms);
+  if (HasReachedEnd()) return mFinale.Swing(slot, ms);
   Export(Message("swing"));
   if (!shifted) (down ? EditStats().mStrummedDown : EditStats().mStrummedUp) = true;
   if (IsDrums() && slot == kKickSlot && TrackScene()) TrackScene()->KickSwing();
@@ -67,7 +67,7 @@ void GemPlayer::ScoreHit(float ms, int index, bool tapped) {
     mHeldNote.emplace(GetTrackType(), index, gem);
   }
   PhraseCapturer().HandlePhraseNote(this, GetTrackNum(), index, true);
-  HandleSoloGem(index, true, tapped);
+  mSolo.OnGem(index, true, tapped);
   TellTrainer("drum_trainer_unmute", index, gem.LowestSlot());
 }
 
@@ -142,7 +142,7 @@ bool GemPlayer::IsEdgeOfMissedPhrase(int gem) const {
 }
 
 void GemPlayer::Ignore(int, float, int gem, int) {
-  HandleSoloGem(gem, false, false);
+  mSolo.OnGem(gem, false, false);
   if (mTrack) mTrack->Ignore(gem);
   if (InDrumTrainer() && InFillNow()) Export(Message("fill_pass", GemAt(gem).LowestSlot()));
 }
@@ -157,7 +157,7 @@ void GemPlayer::Penalize(int tick, int gem) {
   FinishHeldNote();
   SendResultMsg(kOpPenalize);
   SetSendsUpdates(true);
-  HandleSoloGem(gem, false, false);
+  mSolo.OnGem(gem, false, false);
 }
 
 void GemPlayer::FailCommonPhrase(int tick, int gem) {

@@ -30,12 +30,12 @@ void GemPlayer::OnRemoteFillHit(int slot, int fillHits, bool inCoda) {
 void GemPlayer::OnRemoteCodaHit(int points, int slot) {
   if (!IsLane(slot)) return;
   // A hit may still be on its way when somebody loses the bonus for all.
-  if (!GetDuvi()->IsCodaBlown()) mCoda.points = points;
+  if (!GetDuvi()->IsCodaBlown()) mCoda.Set(points);
   Audio().FillSwing(GetTrackNum(), 0, slot, CurrentTick(), true, false);
 }
 
 void GemPlayer::OnRemoteHitLastCodaGem(int points) {
-  if (!GetDuvi()->IsCodaBlown()) mCoda.points = points;
+  if (!GetDuvi()->IsCodaBlown()) mCoda.Set(points);
   GetDuvi()->LocalFinishedCoda(UserNum());
 }
 
@@ -91,13 +91,13 @@ DataNode GemPlayer::HandleRemote(DataArray* msg) {
       {"remote_coda_hit", &Self::OnRemoteCodaHit},
       {"remote_hit_last_coda_gem", &Self::OnRemoteHitLastCodaGem},
       {"remote_blow_coda", [](Self& self) { self.GetDuvi()->LocalBlowCoda(self.UserNum()); }},
-      {"remote_solo_start", &Self::LocalSoloStart},
-      {"remote_solo_hit", &Self::LocalSoloHit},
+      {"remote_solo_start", [](Self& self) { self.mSolo.Start(); }},
+      {"remote_solo_hit", [](Self& self, int percent) { self.mSolo.ShowPercent(percent); }},
       {"remote_solo_end",
        [](Self& self, int percent, int gems) {
-         self.LocalSoloEnd(percent, std::clamp(gems, 0, self.NumGems()));
+         self.mSolo.End(percent, std::clamp(gems, 0, self.NumGems()));
        }},
-      {"remote_finale_hit", &Self::LocalFinaleSwing},
+      {"remote_finale_hit", [](Self& self, int lane) { self.mFinale.ShowSwing(lane); }},
   };
   return kMessages.Dispatch(*this, msg, false);
 }
