@@ -68,29 +68,45 @@ TEST_F(WholeSongTest, ARestartedAndPausedBandScoresAsBeforeAndAfterAJumpMissesNo
   for (int user = 0; user < kSinger; ++user) EXPECT_EQ(PlayerOf(user).GetNotesHitFraction(), 1);
 }
 
-using PartAndSong = std::pair<TrackType, const char*>;
-class FlawlessRivalsTest : public WholeSongTest, public testing::WithParamInterface<PartAndSong> {};
+struct Contest {
+  const char* mode;
+  const char* song;
+  TrackType part;
+  Difficulty level = kDifficultyExpert;
+};
+class FlawlessRivalsTest : public WholeSongTest, public testing::WithParamInterface<Contest> {};
 
-TEST_P(FlawlessRivalsTest, DrawATugOfWarWhoeverBegins) {
-  const auto& [part, song] = GetParam();
-  Form({{part, kDifficultyEasy}, {part, kDifficultyEasy}}, "tug_of_war");
+TEST_P(FlawlessRivalsTest, DrawWhoeverBegins) {
+  const auto& [mode, song, part, level] = GetParam();
+  Form({{part, level}, {part, level}}, mode);
   ASSERT_TRUE(Band().Start(song));
+  bool deployed = false;
   Band().RunUntil(
-      [] {
+      [&] {
         for (Player* player : TheGame->GetActivePlayers()) {
-          if (player->CanDeployStarPower()) player->DeployDuviEnergyIfPossible();
+          // A drummer does so by finishing a fill.
+          if (part != kTrackDrum && player->CanDeployStarPower()) {
+            player->DeployDuviEnergyIfPossible();
+          }
+          deployed |= player->IsDeployingDuviEnergy();
         }
         return TheGamePanel->IsGameOver();
       },
       kLongestSongSeconds);
+  EXPECT_TRUE(deployed);
   EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
 }
 
 INSTANTIATE_TEST_SUITE_P(Songs, FlawlessRivalsTest,
-                         testing::Values(PartAndSong{kTrackDrum, "papersatellites"},
-                                         PartAndSong{kTrackBass, "slowneon"},
-                                         PartAndSong{kTrackVocals, "slowneon"},
-                                         PartAndSong{kTrackGuitar, "ironweather"}));
+                         testing::Values(Contest{"tug_of_war", "papersatellites", kTrackDrum},
+                                         Contest{"tug_of_war", "ironweather", kTrackDrum},
+                                         Contest{"tug_of_war", "slowneon", kTrackBass},
+                                         Contest{"tug_of_war", "slowneon", kTrackVocals,
+                                                 kDifficultyEasy},
+                                         Contest{"tug_of_war", "ironweather", kTrackGuitar},
+                                         Contest{"score_duel", "slowneon", kTrackDrum},
+                                         Contest{"score_duel", "papersatellites", kTrackBass},
+                                         Contest{"score_duel", "slowneon", kTrackGuitar}));
 
 TEST_F(WholeSongTest, AnIdleBandFails) {
   FormFullBand(kDifficultyEasy);

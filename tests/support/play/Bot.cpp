@@ -22,6 +22,14 @@ Symbol ControllerFor(TrackType part) {
   return part == kTrackDrum ? "wii_rodrums" : "wii_roguitar";
 }
 
+/// The crash that ends a drummer's fill may lie in a rival's turn.
+bool ClosesFill(const Player& player, const GameGem& gem) {
+  FillExtent fill;
+  return player.GetTrackType() == kTrackDrum &&
+         TheSongDB->GetFillInfo(player.GetTrackNum())->FillAt(gem.tick, fill, true) &&
+         gem.tick == fill.end && player.FillsEnabled(fill.start);
+}
+
 }  // namespace
 
 Bot::Bot(TrackType part) : mPart(part), mPad(ControllerFor(part)) {
@@ -58,7 +66,8 @@ void Bot::PlayGems(const Player& player, float fromMs, float toMs) {
   const GameGemList* gems = TheSongDB->GetGemList(player.GetTrackNum());
   for (int i = gems->NumGemsBefore(fromMs); i < gems->NumGemsBefore(toMs); ++i) {
     const GameGem& gem = gems->GetGem(i);
-    if (gem.PlayableBy(player.GetSlot()) && !(mSkips && mSkips(i))) Strike(gem.slots);
+    const bool wanted = gem.PlayableBy(player.GetSlot()) || ClosesFill(player, gem);
+    if (wanted && !(mSkips && mSkips(i))) Strike(gem.slots);
   }
 }
 

@@ -138,17 +138,21 @@ void AddTurn(MidiTrack& track, TickSpan span, int turn) {
   }
 }
 
-/// An energy phrase is for both players, or one of them would get more energy than the other.
-int TurnAt(const Section& section, const PartScore& part, int tick) {
-  const bool forBoth = std::ranges::any_of(
-      part.energy, [tick](const TickSpan& phrase) { return phrase.Contains(tick); });
-  return forBoth ? 0 : section.TurnAt(tick);
+/// An energy phrase is for both players, or one of them would get more energy than the other. So is
+/// a fill, or one of two drummers would have to wait with theirs.
+int TurnAt(const Section& section, const PartScore& part, TickSpan span) {
+  const auto overlaps = [span](const TickSpan& other) {
+    return other.start < span.end && span.start < other.end;
+  };
+  const bool forBoth =
+      std::ranges::any_of(part.energy, overlaps) || std::ranges::any_of(part.fills, overlaps);
+  return forBoth ? 0 : section.TurnAt(span.start);
 }
 
 void AddTurns(MidiTrack& track, const Section& section, const PartScore& part) {
   for (int start = section.span.start; start < section.span.end; start += Section::kTurnTicks) {
-    const int end = std::min(start + Section::kTurnTicks, section.span.end);
-    AddTurn(track, {start, end}, TurnAt(section, part, start));
+    const TickSpan turn{start, std::min(start + Section::kTurnTicks, section.span.end)};
+    AddTurn(track, turn, TurnAt(section, part, turn));
   }
 }
 
@@ -186,7 +190,7 @@ MidiTrack VocalTrack(const Score& score) {
     }
     const TickSpan phrase{figure.notes.front().tick,
                           figure.notes.back().tick + figure.notes.back().length};
-    AddTurn(track, phrase, TurnAt(score.SectionAt(phrase.start), part, phrase.start));
+    AddTurn(track, phrase, TurnAt(score.SectionAt(phrase.start), part, phrase));
     for (const TickSpan span : part.energy) {
       if (span.Contains(phrase.start)) track.AddNote(phrase, kEnergyKey);
     }
