@@ -57,6 +57,20 @@ TEST_F(ScoreTest, WithoutCalibrationAPressMayBeAsLateForThePictureAsEarly) {
   for (const int user : {0, 1}) EXPECT_EQ(PlayerOf(user).GetScore(), 2 * kHead) << user;
 }
 
+TEST_F(ScoreTest, InASlowedSongALagIsLessOfTheSong) {
+  constexpr float kLagMs = 320;
+  mGuitar.Gem(Tick(8), {1});
+  Begin({{kTrackGuitar}}, 14);
+  Band()[0].SetIdle(true);
+  Script("{profile_mgr set_excess_video_lag 320}");
+  RunToBeat(1);
+  Script("{beatmatch set_music_speed 0.5}");
+  Band().RunToMs(Ms(8) + kLagMs / 2);
+  Band()[0].Swing(1);
+  RunToBeat(10);
+  EXPECT_EQ(PlayerOf(0).GetTotalHits(), 1);
+}
+
 TEST_F(ScoreTest, ASustainEarnsByTheTimeThatItIsHeld) {
   mGuitar.Gem(Tick(4), {0, 1}, Tick(4)).Gem(Tick(12), {2}, Tick(4));
   Begin({{kTrackGuitar}}, 20);
