@@ -72,6 +72,9 @@ TEST_P(Retry, BeginsAsTheFirstAttemptDidAndNoPressOnAPageIsAMiss) {
   const CountIn first = Attend();
   RunSeconds(5);
   Press(Leader(), {kPadStart, kPadDown, kPadGreen});
+  Press(Leader(), {kPadStart, kPadStart});
+  PlayUntil("game_screen");
+  Tap(Leader(), kPadRed);
   ExpectSame(Attend(), first);
 
   PlayUntil("losing_screen");
