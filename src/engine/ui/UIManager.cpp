@@ -290,7 +290,10 @@ void UIManager::CancelTransition() {
   // The target of a pop has taken no load holds yet.
   UIScreen* loading = state == kGoing ? target : nullptr;
   if (mCurrentScreen) {
+    // Its scripts must not set out by themselves, since whoever cancels is about to.
+    mState = kEntering;
     mCurrentScreen->Enter(loading);
+    if (mState == kEntering) mState = kIdle;
   } else if (loading) {
     loading->UnloadPanels();
   }

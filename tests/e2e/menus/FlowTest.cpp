@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "e2e/menus/MenuTest.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/UIComponent.h"
@@ -10,7 +12,9 @@
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
+#include "game/play/song/SongDB.h"
 #include "platform/input/VirtualDevice.h"
+#include "platform/machine/Storage.h"
 
 namespace {
 
@@ -400,6 +404,70 @@ TEST_F(Menus, ASongWhoseFilesAreMissingLeadsBackToTheList) {
   Look("song_failed");
   Press(Leader(), {kPadGreen, kPadDown, kPadGreen});
   AcceptSetup();
+}
+
+TEST_F(Menus, AfterASongWhoseSoundIsDamagedTheChosenOnesPlay) {
+  namespace fs = std::filesystem;
+  const fs::path folder = mUserFolder.PathOf("packs/torn/songs/slowneon");
+  fs::create_directories(folder);
+  fs::copy(platform::DiscFolder() + "/songs/slowneon", folder, fs::copy_options::recursive);
+  fs::resize_file(folder / "slowneon.mogg", 10000);
+  String record = mUserFolder.Read("packs/torn/songs/slowneon/songs.dta");
+  record.replace(record.find("slowneon"), 8, "torn");
+  record.replace(record.find("Slow Neon"), 9, "Torn");
+  mUserFolder.Write("packs/torn/songs/slowneon/songs.dta", record);
+
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  const auto choose = [this](std::string_view title) {
+    for (const JoypadButton way : {kPadUp, kPadDown}) {
+      for (int row = 0; row < 6 && Text("title.lbl") != title; ++row) Press(Leader(), {way});
+    }
+    ASSERT_EQ(Text("title.lbl"), title);
+    Press(Leader(), {kPadGreen});
+  };
+  choose("Torn");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "song_failed");
+  EXPECT_EQ(mWarnings.Take("cannot be played"), 1);
+  Look("song_damaged");
+  Press(Leader(), {kPadGreen});
+
+  std::vector<int> notes;
+  for (const char* title : {"Paper Satellites", "Slow Neon"}) {
+    choose(title);
+    AcceptSetup();
+    notes.push_back(TheSongDB->GetTotalGems(0));
+    Press(Leader(), {kPadStart, kPadUp, kPadGreen});
+    ASSERT_EQ(Screen(), "song_select_screen");
+  }
+  EXPECT_NE(notes.front(), notes.back());
+  EXPECT_GT(mWarnings.Take("header is damaged"), 0);
+}
+
+TEST_F(Menus, TheSecondGuitaristPlaysNoLevelThatTheSongLacksOnTheirPart) {
+  Start();
+  Arrive(kTrackGuitar);
+  VirtualPad& second = Arrive(kTrackGuitar).Pad();
+  GoToSongList();
+  TheSongMgr->Data("papersatellites")
+      ->Append(EngineTest::Data("lacks (guitar expert) (bass easy)"));
+  Press(Leader(), {kPadGreen});
+  Press(second, {kPadUp, kPadUp, kPadGreen});
+  const auto secondLevel = [] {
+    return Script("{{user_mgr get_duvi_user 1} get_difficulty_sym}").Sym();
+  };
+  EXPECT_EQ(secondLevel(), "medium") << "The first that the bass has";
+  Press(second, {kPadRed, kPadDown, kPadDown, kPadGreen});
+  EXPECT_EQ(secondLevel(), "expert");
+
+  Press(Leader(), {kPadDown, kPadGreen, kPadGreen});
+  ASSERT_EQ(Screen(), "setup_screen");
+  EXPECT_EQ(Text("slot3/part.lbl"), "Guitar");
+  Press(second, {kPadGreen});
+  EXPECT_EQ(Screen(), "game_screen");
+  EXPECT_EQ(secondLevel(), "easy");
 }
 
 TEST_F(Menus, ACoverIsListedUnderWhoMadeItFamous) {

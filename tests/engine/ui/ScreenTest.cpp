@@ -50,6 +50,21 @@ TEST_F(ScreenTest, GoingElsewhereDuringALoadAbandonsIt) {
                             "enter c_panel", "complete c a"}));
 }
 
+TEST_F(ScreenTest, AScreenThatGoesOnByItselfLetsAnAbandonedLoadRest) {
+  Script(R"({new UIPanel slow (file "one.vesk") (is_loaded FALSE)
+              (load {note load $this}) (unload {note unload $this})}
+            {new UIScreen stage (panels slow)}
+            {new UIScreen d (panels shared_panel) (poll {unless {ui in_transition} {ui goto_screen stage}})}
+            {ui goto_screen d})");
+  Frames(10);
+  Notes();
+  Script("{ui goto_screen c}");
+  Settle();
+  EXPECT_EQ(Notes(),
+            (Lines{"unload slow", "enter shared_panel", "load c_panel", "exit shared_panel",
+                   "unload shared_panel", "enter c_panel", "complete c d"}));
+}
+
 TEST_F(ScreenTest, APushedScreenNeitherExitsNorEntersAgain) {
   Script("{ui push_screen c}");
   Settle();
