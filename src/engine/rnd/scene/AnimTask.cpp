@@ -5,8 +5,12 @@
 
 #include "engine/rnd/scene/RndUtl.h"
 
-AnimTask* AnimTask::FirstOn(const Vtn::Object* object) {
-  return FindHolder<AnimTask>(object, [](const AnimTask&) { return true; });
+AnimTask* AnimTask::NewestOn(const Vtn::Object* object) {
+  AnimTask* newest = nullptr;
+  for (const ObjRef* ref : object->Refs()) {
+    if (auto* task = dynamic_cast<AnimTask*>(ref->RefOwner())) newest = task;
+  }
+  return newest;
 }
 
 AnimTask::AnimTask(RndAnimatable* anim, float start, float end, float framesPerUnit, bool loop,
@@ -18,7 +22,7 @@ AnimTask::AnimTask(RndAnimatable* anim, float start, float end, float framesPerU
       mFrameScale(start < end ? framesPerUnit : -framesPerUnit),
       mLoop(loop) {
   Vtn::Object* target = anim->AnimTarget();
-  if (target) mBlendSource = FirstOn(target);
+  if (target) mBlendSource = NewestOn(target);
   if (mBlendSource && mBlendPeriod > 0) mBlendSource->mBlendingOut = true;
   mAnim = anim;
   mTarget = target;

@@ -8,8 +8,8 @@ class AnimTask : public Task {
  public:
   OBJ_CLASS_NAME("AnimTask")
 
-  /// The oldest task that plays the object or has it as its target, or null.
-  static AnimTask* FirstOn(const Vtn::Object* object);
+  /// The last task to be made of those that play the object or have it as their target, or null.
+  static AnimTask* NewestOn(const Vtn::Object* object);
 
   /// Plays backwards when `start` is after `end`. `blend` is the time that taking over lasts.
   AnimTask(RndAnimatable* anim, float start, float end, float framesPerUnit, bool loop,

@@ -175,8 +175,8 @@ AnimTask* RndAnimatable::OnAnimate(DataArray* msg) {
   return TheTaskMgr->Start(std::move(task), units, delay);
 }
 
-bool RndAnimatable::IsAnimating() const { return AnimTask::FirstOn(this) != nullptr; }
+bool RndAnimatable::IsAnimating() const { return AnimTask::NewestOn(this) != nullptr; }
 
 void RndAnimatable::StopAnimation() {
-  while (const AnimTask* task = AnimTask::FirstOn(this)) delete task;
+  while (const AnimTask* task = AnimTask::NewestOn(this)) delete task;
 }

@@ -65,6 +65,14 @@ TEST_F(AnimTaskTest, ABlendKeepsTheOlderTaskUntilItIsOver) {
   EXPECT_FALSE(older);
 }
 
+TEST_F(AnimTaskTest, TheLastOfSeveralToBeStartedIsTheOneThatPlays) {
+  for (const char* range : {"(range 0 30)", "(range 40 100)", "(range 5 6)"}) Animate(range);
+  Pass(0.1f);
+  Pass(0.1f);
+  EXPECT_EQ(Anim().Frame(), 6);
+  EXPECT_FALSE(Anim().IsAnimating());
+}
+
 TEST_F(AnimTaskTest, ABlendFromNothingCoversItsShareOfWhatIsLeft) {
   Anim().Animate(1, false, 0);
   Pass(0.5f);
