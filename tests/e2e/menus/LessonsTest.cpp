@@ -355,8 +355,10 @@ TEST_F(DrumTrainer, APatternGoesOnWithoutItsDrummerAndPastTheSongsEnd) {
     EXPECT_EQ(CleanRounds(), 0);
     EXPECT_TRUE(Play([] { return CleanRounds() == 2; })) << beat;
     if (beat == 0) {
-      ASSERT_TRUE(RunUntil([] { return Coach("get_tick").Int() < kTicksPerBeat; }, 150 * 1.2f));
-      EXPECT_TRUE(Play([] { return CleanRounds() == 2; }, 7));
+      ASSERT_TRUE(Play([] { return Coach("get_tick").Int() < kTicksPerBeat; }, 150 * 1.2f));
+      const int before = CleanRounds();
+      EXPECT_GT(before, 100);
+      EXPECT_TRUE(Play([&] { return CleanRounds() == before + 2; }, 7));
     }
     Press(Leader(), {kPadStart});
   }
