@@ -9,6 +9,7 @@
 #include "engine/ui/list/UIList.h"
 #include "engine/ui/widgets/UILabel.h"
 #include "game/band/profile/GameplayOptions.h"
+#include "game/band/profile/Profile.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/play/player/Player.h"
@@ -120,6 +121,7 @@ TEST_P(EachInstrument, PlaysFromTheTitleToItsResults) {
   if (GetParam() == kTrackBass) Press(Leader(), {kPadDown});
   AcceptSetup();
   EXPECT_EQ(Script("{{user_mgr get_duvi_user 0} get_track_type}").Int(), GetParam());
+  Owner().RecordHighScore("papersatellites", 5, 9'999'999);  // Made in a band.
   PlayUntil("results_screen");
   RunSeconds(kCountSeconds);
   EXPECT_EQ(Text("card0/percent.lbl"), "100%");
@@ -470,6 +472,18 @@ TEST_F(Menus, TheSecondGuitaristPlaysNoLevelThatTheSongLacksOnTheirPart) {
   EXPECT_EQ(secondLevel(), "easy");
 }
 
+TEST_F(Menus, TheGuitaristInTheFirstPlaceChoosesThePartWhoeverPluggedInFirst) {
+  Start(true);
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackGuitar}) Arrive(part);
+  GoToSongList();
+  ASSERT_EQ(Script("{{user_mgr get_user_from_slot 3} get_player_num}").Int(), 0)
+      << "The last controller has taken the keyboard's number";
+  Press(Leader(), {kPadGreen});
+  Press(Leader(), {kPadDown});
+  EXPECT_EQ(Text("slot0/part.lbl"), "Bass");
+  EXPECT_EQ(Text("slot3/part.lbl"), "Guitar");
+}
+
 TEST_F(Menus, ACoverIsListedUnderWhoMadeItFamous) {
   Start();
   Arrive(kTrackGuitar);
@@ -493,8 +507,12 @@ TEST_F(Menus, OptionsAndModifiersChangeTheirSettings) {
   Look("controls");
   Key("Escape");
   Look("main_options");
+  const char* kTipsTellOfNoFail =
+      "{> {size {filter $i {range 0 200} {== {tips next} tip_no_fail}}} 0}";
+  EXPECT_TRUE(Script(kTipsTellOfNoFail).Bool());
   Choose({"main_modifiers", "mod_nofail"});
   EXPECT_TRUE(Script("{modifier_mgr is_modifier_active mod_nofail}").Bool());
+  EXPECT_FALSE(Script(kTipsTellOfNoFail).Bool());
   Choose({"mod_autokick"});
   Look("modifiers");
 
