@@ -7,6 +7,7 @@
 #include "engine/math/Matrix.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/file/FileCache.h"
+#include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/scene/RndTransformable.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/band/characters/CharCache.h"
@@ -113,9 +114,14 @@ TEST_F(StageTest, TheCrowdCheersOnBehindTheResultsAndTheBandPosesForTheNextSong)
   Script("{meta_performer set_songs (papersatellites slowneon)} {ui goto_screen setup_screen}");
   Settle();
   AcceptSetup();
+  DrawPicture([this] { RunFrames(1); });
+  RunSeconds(1.5f);
+  auto* look = TheWorld->Find<RndPostProc>("shown.look");
+  EXPECT_NEAR(look->GetNoise().intensity, 0.015f, 1e-4f) << "That of the opening";
   PlayUntil("results_screen");
   Settle();
   DrawPicture([this] { RunFrames(1); });
+  EXPECT_EQ(RndPostProc::Current(), look);
   const CharDriver& fan = *TheWorld->Find<Character>("fan0")->Driver();
   const CharClip* move = fan.FirstPlayingClip();
   EXPECT_TRUE(RunUntil([&] { return fan.FirstPlayingClip() != move; }));
