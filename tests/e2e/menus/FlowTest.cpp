@@ -448,6 +448,16 @@ TEST_F(Menus, AfterASongWhoseSoundIsDamagedTheChosenOnesPlay) {
   EXPECT_GT(mWarnings.Take("header is damaged"), 0);
 }
 
+TEST_F(Menus, TheBandCanGoHomeBeforeItsPictureHasLoaded) {
+  Start();
+  Arrive(kTrackDrum);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  Script("{ui goto_screen loading_screen} {band go_home}");
+  Settle();
+  EXPECT_EQ(Screen(), "main_screen");
+}
+
 TEST_F(Menus, TheSecondGuitaristPlaysNoLevelThatTheSongLacksOnTheirPart) {
   Start();
   Arrive(kTrackGuitar);
