@@ -346,13 +346,15 @@ TEST_F(ScoreTest, StarsFollowTheShareOfTheBasePoints) {
   Run(mGuitar, 4, 40);
   Begin({{kTrackGuitar}}, 48);
   // The base is 1000 points.
-  const std::pair<int, float> kCases[] = {{0, 0},       {100, 0.5f}, {200, 1},  {750, 2.5f},
-                                          {1400, 3.5f}, {2800, 5},   {99999, 5}};
+  const std::pair<int, float> kCases[] = {{0, 0},       {100, 0.5f},  {200, 1},  {750, 2.5f},
+                                          {1400, 3.5f}, {3500, 5.5f}, {99999, 6}};
   for (const auto& [score, stars] : kCases) {
     PlayerOf(0).ForceScore(score);
     EXPECT_NEAR(PlayerOf(0).GetNumStarsFloat(false), stars, 1e-4) << score;
     EXPECT_EQ(PlayerOf(0).GetNumStars(), std::max(1, static_cast<int>(stars))) << score;
   }
+  PlayerOf(0).GetUser()->SetDifficulty(kDifficultyHard);
+  EXPECT_EQ(PlayerOf(0).GetNumStars(), 5) << "The sixth is for experts";
   Script("{player0 win 4}");
   EXPECT_EQ(PlayerOf(0).GetScore(), 1801);
   EXPECT_EQ(PlayerOf(0).GetStarRating(), Symbol("SSSS"));

@@ -30,7 +30,7 @@ TEST_P(PerfectBandTest, WinsFiveStarsWithEveryNoteHit) {
     SCOPED_TRACE(player->GetUser()->GetTrackSym().Str());
     EXPECT_EQ(player->GetStats().mNotesHitFraction, 1);
     EXPECT_EQ(player->GetCurrentStreak(), player->GetLongestStreak());
-    EXPECT_EQ(GetStarsForScore(player->GetScore(), player->UserNum()), 5);
+    EXPECT_GE(GetStarsForScore(player->GetScore(), player->UserNum()), 5);
   }
 }
 

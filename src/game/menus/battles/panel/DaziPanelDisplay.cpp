@@ -19,7 +19,8 @@
 namespace {
 
 constexpr const char* kTabNames[] = {"summary", "setlist", "friends", "overall"};
-constexpr size_t kStarsPerSong = 5;
+/// An expert's sixth is on top of these.
+constexpr int kStarsPerSong = 5;
 
 DaziSetListItem LookUp(const DaziBattleSongInfo& info) {
   const Symbol song(info.ShortName());
@@ -163,8 +164,10 @@ void DaziPanel::UpdateBestResult() {
   Show("dazi_star_score.grp", own > 0 && inStars);
 
   const auto best = std::ranges::max_element(rows, {}, &DaziBattleResultsRow::score);
-  SetText("best_stars.lbl", MakeString(Localize("dazi_best_stars"), rows.empty() ? 0 : best->stars,
-                                       kStarsPerSong * mSetList.size()));
+  const int stars = rows.empty() ? 0 : best->stars;
+  const int allStars = kStarsPerSong * static_cast<int>(mSetList.size());
+  SetText("best_stars.lbl",
+          MakeString(Localize("dazi_best_stars"), std::min(stars, allStars), allStars));
 }
 
 void DaziPanel::UpdateStanding() {
