@@ -17,6 +17,7 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/Controllers.h"
 #include "game/band/setup/GameConfig.h"
+#include "game/band/songs/SongMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
@@ -628,6 +629,24 @@ TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
           "{map $user {band members} {array {$user get_track_sym} {$user get_difficulty_sym}}}"),
       Each("((bass hard) (bass hard))"));
   ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, WhoeverIsGivenAPartFromAfarChoosesAmongItsLevels) {
+  Gather({kTrackGuitar, kTrackGuitar});
+  Meet();
+  ChooseSong();
+  for (const Who who : Alive()) {
+    On(who, [] {
+      TheSongMgr->Data("papersatellites")->Append(EngineTest::Data("lacks (guitar expert)"));
+    });
+  }
+  Press(kAnn, {kPadDown, kPadDown, kPadDown, kPadGreen});
+  EXPECT_EQ(Text("slot3/ready_level.lbl"), "Expert");
+  Press(kBob, {kPadDown});
+  Await("{== {{user_mgr get_user_from_slot 3} get_track_sym} guitar}", Alive());
+  GetReady();
+  Await("{== {session state} 3}", Alive());
+  EXPECT_THAT(RunOnAll("{{user_mgr get_user_from_slot 3} get_difficulty_sym}"), Each("easy"));
 }
 
 TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoice) {
