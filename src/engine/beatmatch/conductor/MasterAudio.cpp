@@ -268,8 +268,10 @@ void MasterAudio::FailSlot(int track, int slot, float ms, DontPlayReason reason)
 }
 
 void MasterAudio::SeeGem(int track, float, int gem) {
-  const TrackData* data = FindTrack(track);
-  if (!data || data->Style() != kAudioUnmute || data->buttonMashing) return;
+  TrackData* data = FindTrack(track);
+  if (!data) return;
+  if (data->inDrumFill) data->lastFillGem = gem;
+  if (data->Style() != kAudioUnmute || data->buttonMashing) return;
   const int slot = GemSlot(track, gem);
   if (data->GetSucceeding(slot)) {
     UnmuteTrack(track, slot);
@@ -304,7 +306,7 @@ void MasterAudio::Pass(int track, float ms, int gem, bool currentTrack) {
 
 void MasterAudio::Ignore(int track, float ms, int gem, int player) {
   const TrackData* data = FindTrack(track);
-  if (data && data->player == player) Pass(track, ms, gem, true);
+  if (data && data->player == player && gem > data->lastFillGem) Pass(track, ms, gem, true);
 }
 
 void MasterAudio::PlayGem(int track, float ms, int gem) { Hit(track, ms, gem, false, false); }

@@ -193,4 +193,5 @@ void MasterAudio::TrackData::Reset() {
   mSucceeding = true;
   mSlots.fill({true, kLongAgoMs});
   inDrumFill = false;
+  lastFillGem = -1;
 }

@@ -106,6 +106,8 @@ class MasterAudio::TrackData {
   int player = -1;
   int copyTrack = -1;
   int lastHitGem = -1;
+  int lastFillGem =
+      -1;  ///< The last to come in a drum fill, which may be over by the time it passes.
   float lastMashMs = 0;
   bool captured = false;
   bool nonmutable = false;

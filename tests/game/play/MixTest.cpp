@@ -1,0 +1,46 @@
+#include "engine/synth/SynthWii.h"
+#include "game/play/SmallSongTest.h"
+#include "support/audio/AudioRig.h"
+
+namespace {
+
+/// A song whose drums and guitar are a tone each. What is measured is the game's whole output.
+class MixTest : public SmallSongTest {
+ protected:
+  static constexpr float kDrumsHz = 440;
+  static constexpr float kGuitarHz = 1000;
+
+  void BeginAudibly(const std::vector<BotBand::Part>& parts, int endBeat, Symbol mode = "qp_coop") {
+    Write(endBeat);
+    mUserFolder.Write(SongFiles("small") + ".mogg",
+                      MoggFile(MakeTones({kDrumsHz, 200, kGuitarHz, 200}, Ms(endBeat) / 1000 + 2)));
+    Form(parts, mode);
+    sHeard.Clear();
+    sHeard.StartRecording(TheWiiSynth->GetMixer());
+    ASSERT_TRUE(Band().Start("small"));
+  }
+
+  /// The level of a tone over the last half beat.
+  float LevelAt(float beat, float hz) {
+    RunToBeat(beat);
+    return sHeard.ToneLevel(hz, 250);
+  }
+
+  inline static Recording sHeard;  ///< The mixer plays on until the game has gone.
+};
+
+TEST_F(MixTest, TheDrumsAreBackAsSoonAsAFillIsOverWhoeverHasPlayedItsLastGem) {
+  Phrase(mDrums, 4);
+  Phrase(mDrums, 8);
+  Run(mDrums, 12, 20);
+  mDrums.Fill(Tick(20), Tick(4));
+  BeginAudibly({{kTrackDrum}}, 36);
+  const float level = LevelAt(19, kDrumsHz);
+  EXPECT_GT(level, 0.05f);
+  EXPECT_LT(LevelAt(23.5f, kDrumsHz), level / 10);
+  for (const float beat : {24.9f, 25.4f, 25.9f}) {
+    EXPECT_NEAR(LevelAt(beat, kDrumsHz), level, level / 5) << beat;
+  }
+}
+
+}  // namespace
