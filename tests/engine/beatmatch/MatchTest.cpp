@@ -100,6 +100,17 @@ TEST_F(MatchTest, AGuitarPlaysChordsAndHammerOnsAndItsLogReplaysTheSame) {
   EXPECT_EQ(mResults, "pass0 pass1 pass2 pass3 ");
 }
 
+TEST_F(MatchTest, AFretThatIsLiftedAfterTheStrumLeavesTheOneBelow) {
+  mGuitar.Gem(480, {1});
+  Start(kGuitar);
+  for (const JoypadButton fret : {kPadGreen, kPadRed, kPadBlue}) mPad.Press(fret);
+  At(500, {kPadDown});
+  EXPECT_EQ(mResults, "");
+  mPad.Release(kPadBlue);
+  At(520);
+  EXPECT_EQ(mResults, "hit0 ");
+}
+
 TEST_F(MatchTest, AGemAtTheVeryStartCanBeStrummed) {
   mGuitar.Gem(0, {0});
   Start(kGuitar);
@@ -234,6 +245,28 @@ TEST_F(MatchTest, ACodasLastGemIsHitEvenWhereACrashWouldEndAFill) {
   mMatcher->SetCodaStartTick(960);
   At(2065, {kPadGreen});
   EXPECT_EQ(mResults, "hit0 ");
+}
+
+TEST_F(MatchTest, ADrummerMayBeginTheCodaEarlyThoughFillsAreOff) {
+  mDrums.Fill(960, 960).Gem(2400, {1});
+  Start(kDrums);
+  mMatcher->SetCodaStartTick(960);
+  mMatcher->SetFillsEnabled(false);
+  At(930, {kPadYellow});
+  EXPECT_EQ(mResults, "");
+  EXPECT_EQ(mFillSwings.size(), 1);
+}
+
+TEST_F(MatchTest, KicksArePlayedForADrummerWhoIsInButNotAnewForTheNextController) {
+  mDrums.Gem(480, {0}).Gem(960, {0}).Gem(1440, {0});
+  Start(kDrums);
+  gKickAutoplay = true;
+  mMatcher->Enable(false);
+  At(800);
+  mMatcher->Enable(true);
+  mMatcher->SetControllerType("joypad");
+  At(1100);
+  EXPECT_EQ(mResults, "hit1 ");
 }
 
 TEST_F(MatchTest, AJoypadHasFiftyMillisecondsToCompleteAChord) {

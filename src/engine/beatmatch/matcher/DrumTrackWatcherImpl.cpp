@@ -60,11 +60,12 @@ int DrumTrackWatcherImpl::NextGemAfter(int gem, bool limited) const {
 }
 
 bool DrumTrackWatcherImpl::PlaysKicksAt(int tick) const {
-  return gKickAutoplay && State().isCurrentTrack && !State().cheating &&
+  return gKickAutoplay && State().isCurrentTrack && State().enabled && !State().cheating &&
          !Parent().InCodaFreestyle(tick, true) && !Parent().InFill(tick, true);
 }
 
 void DrumTrackWatcherImpl::PollHook(float ms) {
+  if (mNextKickGem == kNoGem) mNextKickGem = State().lastPassed + 1;
   while (mNextKickGem < Gems().NumGems() && Gem(mNextKickGem).ms <= ChartTime(ms)) {
     const int gem = mNextKickGem++;
     if (Gem(gem).LowestSlot() == kKickSlot && IsOpen(gem) && PlaysKicksAt(Gem(gem).tick)) {

@@ -18,7 +18,8 @@ class DrumTrackWatcherImpl : public TrackWatcherImpl {
   /// Whether the game plays the kicks there. The drummer's own then count for nothing.
   bool PlaysKicksAt(int tick) const;
 
-  int mNextKickGem = 0;
+  /// None until the first poll, since another controller may have played the gems so far.
+  int mNextKickGem = kNoGem;
 };
 
 /// Adds the drummer's fills and coda, in which every hit plays a sample.

@@ -93,7 +93,7 @@ void GuitarTrackWatcherImpl::FretButtonDown(int slot) {
 void GuitarTrackWatcherImpl::FretButtonUp(int slot) {
   mFretMask &= ~SlotBit(slot);
   if (const GameGem* gem = SustainedGem(); gem && (gem->slots & ~mFretMask)) KillSustain();
-  TryToFinishSwing(-1);
+  TryToFinishSwing(HighestFret());
 }
 
 void GuitarTrackWatcherImpl::TryToFinishSwing(int slot) {

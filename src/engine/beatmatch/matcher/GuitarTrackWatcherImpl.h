@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bit>
+
 #include "engine/beatmatch/matcher/TrackWatcherImpl.h"
 
 /// Judges a guitar: strums and chords, hammer-ons and pull-offs, and taps in solos.
@@ -45,6 +47,8 @@ class GuitarTrackWatcherImpl : public TrackWatcherImpl {
   bool CanHopo(int gem) const;
   bool IsHarmlessTap(const SwingInfo& swing, int gem) const;
   bool HasFretAbove(int slot) const { return mFretMask >= SlotBit(slot + 1); }
+  /// -1 while none is held.
+  int HighestFret() const { return std::bit_width(static_cast<unsigned>(mFretMask)) - 1; }
   void TryToFinishSwing(int slot);
   void MissPendingStrum(float ms);
 

@@ -197,7 +197,10 @@ void TrackWatcherImpl::OnMiss(float ms, int slot, int gem) {
     return;
   }
   for (const int fillTick : {tick, tick + kEarlyFillTicks}) {
-    if (Parent().InFill(fillTick, true)) return FillSwing(fillTick, slot, kNoGem, false);
+    // A drummer's fills may be off until the coda enables them.
+    if (Parent().InFill(fillTick, true) || Parent().InCodaFreestyle(fillTick, true)) {
+      return FillSwing(fillTick, slot, kNoGem, false);
+    }
   }
   if (tick <= mFinishedFillEnd) return SwingAfterFill(slot);
   SendMiss(ms, slot, gem);
