@@ -43,4 +43,19 @@ TEST_F(MixTest, TheDrumsAreBackAsSoonAsAFillIsOverWhoeverHasPlayedItsLastGem) {
   }
 }
 
+TEST_F(MixTest, ARivalsEffectsSwitchLeavesOnesOwnSoundAlone) {
+  Run(mGuitar, 4, 30);
+  BeginAudibly({{kTrackGuitar}, {kTrackGuitar}}, 36, "score_duel");
+  Script("{set $force_guitar_fx 1}");
+  Band()[1].SetIdle(true);
+  const float level = LevelAt(8.9f, kGuitarHz);
+  const auto turnSwitch = [](int userNum) {
+    PlayerOf(userNum).Handle(Message("step_guitar_fx", -1), true);
+  };
+  turnSwitch(1);
+  EXPECT_NEAR(LevelAt(13.9f, kGuitarHz), level, level / 10);
+  turnSwitch(0);
+  EXPECT_GT(std::abs(LevelAt(18.9f, kGuitarHz) / level - 1), 0.1f);
+}
+
 }  // namespace

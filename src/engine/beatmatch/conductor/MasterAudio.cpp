@@ -169,6 +169,11 @@ void MasterAudio::SetFX(int track, FXCore core, bool on) {
   ForEachChannel(track, [&](ChannelData& channel) { channel.SetFX(core, on); });
 }
 
+FXCore MasterAudio::GetFXCore(int track) const {
+  const TrackData* data = FindTrack(track);
+  return data ? data->fxCore : kFXCore1;
+}
+
 void MasterAudio::SetSpeed(int track, int player, float speed) {
   const TrackData* data = FindTrack(track);
   if (!mReady || !data || data->player != player) return;

@@ -81,6 +81,9 @@ class MasterAudio : public BeatMasterSink, public BeatMatchSink, public Vtn::Obj
   void FillChannelList(std::list<int>& channels, int track) const;
   void SetRemoteTrack(int track);
   void SetFX(int track, FXCore core, bool on);
+  /// The bus for the effects that its player chooses, which a rival on the same part does not
+  /// share.
+  FXCore GetFXCore(int track) const;
   /// Bends the track, if it is this player's.
   void SetSpeed(int track, int player, float speed);
   /// Puts a bent track back in step.

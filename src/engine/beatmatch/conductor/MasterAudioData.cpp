@@ -60,6 +60,12 @@ void MasterAudio::ChannelData::SetFX(FXCore core, bool on) {
   if (core == mCore) mStream.SetFX(mChannel, on);
 }
 
+void MasterAudio::ChannelData::MoveFX(FXCore core) {
+  if (mCore != kFXCore1) return;
+  mCore = core;
+  mStream.SetFXCore(mChannel, core);
+}
+
 void MasterAudio::ChannelData::SetPlayable(bool playable) {
   if (!playable) {
     mSlipTrack.reset();

@@ -52,6 +52,8 @@ class MasterAudio::ChannelData {
   void SetPan(float pan);
   void SetStereo(bool stereo);
   void SetFX(FXCore core, bool on);
+  /// Moves a channel that feeds the players' effects to another bus.
+  void MoveFX(FXCore core);
 
   /// A playable channel can be bent out of step with the rest.
   void SetPlayable(bool playable);
@@ -113,6 +115,7 @@ class MasterAudio::TrackData {
   bool nonmutable = false;
   bool buttonMashing = false;
   bool inDrumFill = false;
+  FXCore fxCore = kFXCore1;
 
  private:
   static constexpr int kMaxSlots = 8;

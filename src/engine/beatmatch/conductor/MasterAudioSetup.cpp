@@ -207,8 +207,12 @@ void MasterAudio::CopyTrack(int sourceIndex, int slot) {
   mTracks.push_back(source->HasMoreChannelsAvailable()
                         ? source->CreateSecondaryTrack()
                         : source->CreateCopy(DuplicateChannels(*source)));
-  for (const int channel : mTracks.back()->OwnChannels())
+  TrackData& copy = *mTracks.back();
+  copy.fxCore = kFXCore2;
+  for (const int channel : copy.OwnChannels()) {
     SetupTrackChannel(channel, {.slot = slot});
+    mChannels[channel]->MoveFX(copy.fxCore);
+  }
 }
 
 DataArrayPtr MasterAudio::DuplicateChannels(const TrackData& source) {

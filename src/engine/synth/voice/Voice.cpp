@@ -31,6 +31,7 @@ std::array<int, platform::kNumEffectBuses> SendLevels(bool on, FXCore core) {
   constexpr int kHalfPower = -30;
   if (!on) return {kOff, kOff, kOff};
   if (core == kFXCoreNone) return {kFull, kOff, kOff};
+  if (core == kFXCore2) return {kHalfPower, kOff, kFull};
   return {kHalfPower, kFull, kOff};
 }
 

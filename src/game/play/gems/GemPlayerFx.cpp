@@ -32,13 +32,13 @@ void GemPlayer::CreateGuitarFx(DataArray* songAudio) {
   mGuitarFx = std::make_unique<GuitarFx>(kTrackGuitar);
   mGuitarFx->Load(songAudio->FindArray("fx_params", false));
   SetGuitarFx();
-  mGuitarFx->ApplyEffect(mEffect);
 }
 
 void GemPlayer::AttachSends() {
   FxSend* send = nullptr;
   if (mGuitarFx) {
     mGuitarFx->PostLoad();
+    mGuitarFx->Start(Audio().GetFXCore(GetTrackNum()), mEffect);
     send = mGuitarFx->GetFxSend();
   } else if (!ModeHasGuitarFx() && !TheGameMode->Rules().isTutorial) {
     send = GetPitchShift();

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr FXCore kEffectCore = kFXCore1;
 /// How long the switch must rest, so that sweeping it does not set up each effect on the way.
 constexpr int kSwitchSettlePolls = 15;
 
@@ -56,8 +55,13 @@ FxSend* GuitarFx::GetFxSend() const {
   return nullptr;
 }
 
+void GuitarFx::Start(FXCore core, int effect) {
+  mCore = core;
+  ApplyEffect(effect);
+}
+
 void GuitarFx::ApplyEffect(int effect) {
-  TheWiiFX->SetFX(kEffectCore, effect);
+  TheWiiFX->SetFX(mCore, effect);
   mAppliedEffect = mWantedEffect = effect;
 }
 
@@ -65,8 +69,7 @@ void GuitarFx::Poll(int track, int effect, bool deploying, bool solo) {
   PollEffect(effect);
   mReverb.Set(deploying);
   const bool routed = deploying || solo;
-  if (std::exchange(mRouted, routed) != routed)
-    TheGame->GetAudio()->SetFX(track, kEffectCore, routed);
+  if (std::exchange(mRouted, routed) != routed) TheGame->GetAudio()->SetFX(track, mCore, routed);
 }
 
 void GuitarFx::PollEffect(int effect) {

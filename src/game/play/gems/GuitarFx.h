@@ -2,6 +2,7 @@
 
 #include "engine/beatmatch/TrackType.h"
 #include "engine/obj/ObjDirPtr.h"
+#include "engine/synth/FXCore.h"
 #include "game/play/player/DeployReverb.h"
 
 class FxSend;
@@ -24,18 +25,20 @@ class GuitarFx : public Vtn::Object {
   /// The head of the chain of sends, or null.
   FxSend* GetFxSend() const;
 
-  /// Puts a preset on the guitar's effect core at once.
-  void ApplyEffect(int effect);
+  /// Chooses the effect bus, and puts a preset on it at once.
+  void Start(FXCore core, int effect);
   /// Once a frame. A new `effect` is applied when the switch has come to rest. The part, which is
   /// `track`, goes through the effect only while the player deploys or solos.
   void Poll(int track, int effect, bool deploying, bool solo);
 
  private:
   void PollEffect(int effect);
+  void ApplyEffect(int effect);
 
   TrackType mTrackType = kTrackNone;
   DataArrayPtr mParams;
   ObjDirPtr<ObjectDir> mScene;
+  FXCore mCore = kFXCore1;
   int mAppliedEffect = -1;
   int mWantedEffect = -1;
   int mSettlePolls = 0;
