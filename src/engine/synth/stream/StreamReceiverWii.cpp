@@ -58,7 +58,12 @@ void StreamReceiverWii::SetFX(bool on) {
 // A shift rewrites the samples ahead of the voice, so it waits until the ring has been filled.
 void StreamReceiverWii::SetPitchShift(bool on) {
   mPitchShift = on;
-  if (Voice* voice = AudibleVoice()) voice->SetPitchShift(on && voice->IsPlaying());
+  if (Voice* voice = AudibleVoice()) voice->SetPitchShift(voice->IsPlaying() ? PitchRatio() : 1);
+}
+
+// A bend is meant to be heard, so it has no part in this.
+float StreamReceiverWii::PitchRatio() const {
+  return mPitchShift && mSpeed > 0.0f ? 1.0f / mSpeed : 1.0f;
 }
 
 void StreamReceiverWii::SetSlipOffset(float ms) {
@@ -75,7 +80,7 @@ void StreamReceiverWii::SetSlipOffset(float ms) {
   mSlipVoice->SetADSR(mADSR);
 
   mSlipVoice->InitRelativeTo(mMainVoice, TruncateToInt(ms / 1000.0f * mSampleRate));
-  mSlipVoice->SetPitchShift(mPitchShift);
+  mSlipVoice->SetPitchShift(PitchRatio());
   mSlipVoice->Start();
   if (IsPaused()) mSlipVoice->Pause(true);
 }
@@ -94,7 +99,7 @@ float StreamReceiverWii::GetSlipOffset() const {
 }
 
 void StreamReceiverWii::PlayImpl() {
-  if (!IsSlip()) mMainVoice.SetPitchShift(mPitchShift);
+  if (!IsSlip()) mMainVoice.SetPitchShift(PitchRatio());
   mMainVoice.Play();
 }
 

@@ -35,6 +35,8 @@ class StreamReceiverWii : public StreamReceiver {
   PlayCursor GetPlayCursor() const override;
   void SendImpl(std::span<const int16_t> samples, int block) override;
 
+  /// What brings the part back to its own pitch at the stream's speed.
+  float PitchRatio() const;
   /// Null for a slip receiver without a slip voice.
   Voice* AudibleVoice() { return IsSlip() ? mSlipVoice.get() : &mMainVoice; }
 

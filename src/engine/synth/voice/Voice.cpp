@@ -220,10 +220,9 @@ void Voice::UpdateEnv() {
                     mEnvelope.RemainingMs() - kLookAheadMs);
 }
 
-void Voice::SetPitchShift(bool on) {
+void Voice::SetPitchShift(float ratio) {
   constexpr float kInaudibleShift = 0.002f;
-  const float ratio = mSpeed > 0.0f ? 1.0f / mSpeed : 1.0f;
-  if (!on || !mHandle || !mRing || std::abs(ratio - 1.0f) <= kInaudibleShift) {
+  if (!mHandle || !mRing || std::abs(ratio - 1.0f) <= kInaudibleShift) {
     mPitchShifter.reset();
   } else if (!mPitchShifter || mPitchShifter->Ratio() != ratio) {
     const int cursor = GetCursor().frame;

@@ -81,8 +81,8 @@ class Voice {
   void SetFX(bool on);
   void SetFXCore(FXCore core);
   void SetADSR(const ADSR& adsr);
-  /// Makes a ring keep its pitch at the speed that the voice has now.
-  void SetPitchShift(bool on);
+  /// Makes a ring sound at another pitch, whatever the voice's speed does to it. 1 is none.
+  void SetPitchShift(float ratio);
 
   /// Brings a stretch of a copied ring up to date.
   void SyncBuffer(int frame, int frames);

@@ -137,6 +137,23 @@ TEST_F(StreamTest, APitchShiftKeepsTheKeyOfASlowedPart) {
   EXPECT_NEAR(mStream->GetTime(), 4000, 8);
 }
 
+TEST_F(StreamTest, APitchShiftLeavesABendAlone) {
+  constexpr float kSemitoneDown = 0.944f;
+  mDisc.Write("song.mogg", MoggFile(MakeTones({600}, 5)));
+  for (const float speed : {1.0f, 0.5f}) {
+    Open().SetSpeed(speed);
+    SlipTrack guitar(mStream.get(), 0);
+    PlayWhenReady();
+    guitar.ForceOn();
+    guitar.SetSpeed(kSemitoneDown);
+    for (int frame = 0; frame < 60; ++frame) {
+      mStream->SetPitchShift(0, true);
+      mAudio.Run(16);
+    }
+    EXPECT_NEAR(mAudio.ToneLevel(600 * kSemitoneDown), 0.25, 0.04) << speed;
+  }
+}
+
 /// A 48 kHz file panned hard left reaches the output unchanged, so it can be followed exactly.
 class ExactStreamTest : public StreamTest, public testing::WithParamInterface<const char*> {
  protected:
