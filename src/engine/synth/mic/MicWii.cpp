@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "engine/math/Scalar.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/usbmic/UsbMic.h"
@@ -77,10 +78,7 @@ void MicWii::StartPlayback() {
   mMonitor.emplace(kSampleRate, mFX);
 }
 
-void MicWii::SetVolume(float db) {
-  constexpr float kRangeDb = 12.0f;
-  mVolume = (kRangeDb + db) / kRangeDb;
-}
+void MicWii::SetVolume(float db) { mVolume = DbToRatio(db); }
 
 void MicWii::SetFX(bool on) {
   mFX = on;

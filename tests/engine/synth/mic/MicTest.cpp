@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "engine/math/Scalar.h"
 #include "engine/obj/ObjectDir.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/synth/Synth.h"
@@ -48,6 +49,11 @@ TEST_F(MicTest, ASingerHearsThemselfWithoutAGapUntilMuted) {
     mAudio.Run(100);
     ASSERT_NEAR(mic.GetBuf().size(), 800, 1);
     ASSERT_NEAR(mAudio.ToneLevel(440), kFundamental, 0.015) << i;
+  }
+  for (const float db : {-6.0f, -20.0f}) {
+    mic.SetVolume(db);
+    mAudio.Run(200);
+    EXPECT_NEAR(mAudio.ToneLevel(440), kFundamental * DbToRatio(db), 0.005);
   }
   mic.SetVolume(-6);
   mic.SetGain(0.25f);

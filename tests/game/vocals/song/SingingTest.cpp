@@ -2,6 +2,7 @@
 
 #include "VocalSongTest.h"
 #include "engine/beatmatch/chart/VocalNoteList.h"
+#include "engine/math/Scalar.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/SynthWii.h"
@@ -173,7 +174,7 @@ TEST_F(SingingTest, TheSavedMicrophoneLevelHoldsFromTheStart) {
   ASSERT_TRUE(Band().Start("small"));
   const auto& mic = dynamic_cast<const MicWii&>(*TheSynth->GetMic(Band()[0].Pad().PadNum()));
   EXPECT_FLOAT_EQ(mic.GetGain(), ProfileMgr::SliderIxToRatio(9));
-  EXPECT_FLOAT_EQ(mic.GetVolume(), 1 + ProfileMgr::SliderIxToDb(10) / 12);
+  EXPECT_FLOAT_EQ(mic.GetVolume(), DbToRatio(ProfileMgr::SliderIxToDb(10)));
 }
 
 TEST_F(SingingTest, SingersHearThemselvesUnlessTheSongIsPaused) {
