@@ -135,6 +135,10 @@ void Synth::PauseAllSfx(bool pause) {
   SynthPollable::ForEach<Sfx>([pause](Sfx& sfx) { sfx.Pause(pause); });
 }
 
+void Synth::StopPausedSfx() {
+  SynthPollable::ForEach<Sfx>([](Sfx& sfx) { sfx.StopPaused(); });
+}
+
 std::unique_ptr<Stream> Synth::NewStream(std::string_view, float startMs, float) {
   return std::make_unique<StreamNull>(startMs);
 }

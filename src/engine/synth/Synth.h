@@ -69,6 +69,8 @@ class Synth : public Vtn::Object, public RndOverlay::Callback {
   void Play(std::string_view name);
   void StopAllSfx();
   void PauseAllSfx(bool pause);
+  /// In place of a resume: what the pause cut off is not heard again, and what came since plays on.
+  void StopPausedSfx();
 
   // Streams
 

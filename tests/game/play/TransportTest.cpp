@@ -91,18 +91,27 @@ TEST_F(TransportTest, ASongThatIsQuitLeavesTheNextOnePlayable) {
   EXPECT_EQ(PlayerOf(0).GetScore(), kFullScore);
 }
 
-TEST_F(TransportTest, ASoundThatWasPausedWithTheSongEndsWhenThePlayerQuits) {
+TEST_F(TransportTest, ASoundThatWasPausedWithTheSongIsNotHeardAgainAfterARestartOrTheSong) {
   Begin({{kTrackGuitar}}, 26);
   RunToBeat(8);
   const Sequence* sound = TheSynth->Find<Sequence>("rocket_burst.cue");
   ASSERT_TRUE(sound);
-  TheSynth->Play("rocket_burst.cue");
-  Script("{game set_paused TRUE}");
-  RunSeconds(8);
-  EXPECT_FALSE(sound->Instances().empty());
+  const auto pauseSound = [&] {
+    TheSynth->Play("rocket_burst.cue");
+    Script("{game set_paused TRUE}");
+    RunSeconds(8);
+    EXPECT_EQ(sound->Instances().size(), 1);
+    TheSynth->Play("rocket_burst.cue");
+  };
+  pauseSound();
+  Script("{game_restart}");
+  RunFrames(2);
+  EXPECT_EQ(sound->Instances().size(), 1);
+  RunSeconds(3);
+  pauseSound();
   Band().Leave();
-  RunSeconds(8);
-  EXPECT_TRUE(sound->Instances().empty());
+  RunFrames(2);
+  EXPECT_LE(sound->Instances().size(), 1);
 }
 
 TEST_F(TransportTest, ASongWhoseAudioEndsEarlyIsStillWon) {

@@ -41,6 +41,12 @@ void Sfx::Pause(bool pause) {
   for (SeqInst* instance : Instances()) static_cast<SfxInst*>(instance)->Pause(pause);
 }
 
+void Sfx::StopPaused() {
+  for (SeqInst* instance : Instances()) {
+    if (static_cast<SfxInst*>(instance)->IsPaused()) instance->Stop();
+  }
+}
+
 void Sfx::SetSend(FxSend* send) {
   mSend = send;
   for (SeqInst* instance : Instances()) static_cast<SfxInst*>(instance)->SetSend(send);
@@ -116,6 +122,7 @@ bool SfxInst::IsRunning() const {
 }
 
 void SfxInst::Pause(bool pause) {
+  mPaused = pause;
   for (const auto& sample : mSamples) sample->Pause(pause);
 }
 

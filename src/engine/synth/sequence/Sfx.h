@@ -37,6 +37,7 @@ class Sfx : public Sequence {
 
   bool IsPlaying() const;
   void Pause(bool pause);
+  void StopPaused();
 
   FxSend* Send() const { return mSend; }
   /// Instances that are playing follow.
@@ -64,6 +65,7 @@ class SfxInst : public SeqInst {
   void Stop() override;
   bool IsRunning() const override;
   void Pause(bool pause);
+  bool IsPaused() const { return mPaused; }
 
   void UpdateVolume() override;
   void SetPan(float pan) override;
@@ -75,4 +77,5 @@ class SfxInst : public SeqInst {
   void StartImpl() override;
 
   std::vector<std::unique_ptr<SampleInst>> mSamples;
+  bool mPaused = false;
 };

@@ -69,8 +69,7 @@ Game::~Game() {
   TheGameConfig->ChangeRandomSeed();
   mPaused = true;
   UpdateScreenDimming();
-  // What was cut off by the pause would otherwise go on in the next song.
-  TheSynth->PauseAllSfx(false);
+  TheSynth->StopPausedSfx();
   TheSynth->StopAllMics();
   TheGame = nullptr;
   TheSongInPlay = nullptr;

@@ -155,6 +155,7 @@ void Game::StartIntro() {
 
 void Game::Restart(bool resetConductor) {
   TheGamePanel->ResetJitter();
+  TheSynth->StopPausedSfx();
   if (resetConductor) {
     mConductor->Reset();
     GetAudio()->SetMuckWithPitch(true);
