@@ -15,9 +15,10 @@ FxSend* MicFx::GetFxSend() const {
   return mScene ? mScene->Find<FxSend>("mic.send", false) : nullptr;
 }
 
-void MicFx::Restart() {
+void MicFx::Restart(Mic* mic) {
   mTempo = kNoTempo;
   SetMicSpecialFx(false, false);
+  Poll(mic, false);
 }
 
 void MicFx::Poll(Mic* mic, bool deploying) {

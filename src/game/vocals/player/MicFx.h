@@ -14,7 +14,7 @@ class MicFx {
 
   /// Waits for the scene. Null when it has no send for the microphone.
   FxSend* GetFxSend() const;
-  void Restart();
+  void Restart(Mic* mic);
   /// While the singer deploys, the voice has reverb. `mic` is null when it is to stay dry.
   void Poll(Mic* mic, bool deploying);
   /// Of the sends that follow the song, in beats a minute.

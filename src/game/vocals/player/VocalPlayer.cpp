@@ -127,7 +127,7 @@ void VocalPlayer::Start() {
 }
 
 void VocalPlayer::Restart() {
-  mMicFx.Restart();
+  mMicFx.Restart(GetMic());
   UpdateSongPitchRange();
   Rewind(FirstPhraseFrom(0), 0);
   if (mMic) {

@@ -94,6 +94,19 @@ TEST_F(SingingTest, AShoutHitsTheCodaWithoutEnergyEvenWhenWordsFollow) {
   EXPECT_EQ(PlayerOf(1).GetScore(), kHead + 100);
 }
 
+TEST_F(SingingTest, ARestartTakesTheReverbOfDeployedEnergyOffAtOnce) {
+  Line(4);
+  Begin({{kTrackVocals}}, 40);
+  const auto& mic = dynamic_cast<const MicWii&>(*TheSynth->GetMic(Band()[0].Pad().PadNum()));
+  RunToBeat(2);
+  Script("{player0 fill_duvi_energy} {player0 force_deploy}");
+  RunSeconds(0.1f);
+  EXPECT_TRUE(mic.GetFX());
+  Script("{game_restart}");
+  RunSeconds(0.5f);
+  EXPECT_FALSE(mic.GetFX() || TheWiiFX->IsReverb(0));
+}
+
 TEST_F(SingingTest, TheReverbOfDeployedEnergyLastsAsLongAsAnyoneDeploysAndTheSongIsOn) {
   Line(4);
   Run(mGuitar, 4, 30);
