@@ -12,6 +12,7 @@
 #include "engine/world/venue/WorldDir.h"
 #include "game/play/player/Player.h"
 #include "platform/audio/Mixer.h"
+#include "support/audio/Recording.h"
 #include "support/audio/Singer.h"
 #include "support/play/PlayTest.h"
 
@@ -248,6 +249,31 @@ TEST_F(VenueTest, TheCrowdIsHeardBehindASilentSong) {
   EXPECT_GT(quietestBlockUntilBar(2), 0.001f);
   Script("{crowd_audio set_enabled FALSE}");
   EXPECT_LT(quietestBlockUntilBar(4), 0.0001f);
+}
+
+TEST_F(VenueTest, TheCrowdCheersASongThatIsWonAtThePeakAndFallsSilentAfterALostOne) {
+  const auto isHeard = [](const char* name) {
+    return !TheSynth->Find<Sequence>(name)->Instances().empty();
+  };
+  static Recording sHeard;  // The mixer plays on until the game has gone.
+  AddPlainSong();
+  Form({{kTrackGuitar}});
+  Begin("plain");
+  Band().Finish();
+  Band().RunFrame();
+  EXPECT_TRUE(isHeard("crowd_upto_peak"));
+  EXPECT_FALSE(isHeard("crowd_dnto_good"));
+  Band().Leave();
+
+  Begin("plain");
+  RunToBar(8);
+  Band()[0].SetIdle(true);
+  sHeard.StartRecording(TheWiiSynth->GetMixer());
+  Band().Finish();
+  EXPECT_TRUE(Script("{game lost}").Bool());
+  RunSeconds(6);
+  EXPECT_GT(sHeard.Peak(6000), 0.01f);
+  EXPECT_LT(sHeard.Peak(500), 0.001f);
 }
 
 // Nothing is drawn, since a software driver keeps tens of megabytes for as long as it likes.

@@ -73,7 +73,8 @@ void CrowdAudio::Poll() {
 
 void CrowdAudio::SetExcitement(int level) {
   if (mWaitingForMusic || mGameOver || level < 0 || level >= kNumExcitements) return;
-  const char* cue = (level > mExcitement ? kRisingCues : kFallingCues)[level];
+  // A song that is won at the peak gets another cheer.
+  const char* cue = (level >= mExcitement ? kRisingCues : kFallingCues)[level];
   if (Sequence* reaction = DataDir()->Find<Sequence>(cue, false)) reaction->Play();
   mExcitement = level;
   ScheduleLoop();
@@ -85,16 +86,19 @@ void CrowdAudio::PlayLoop() {
   mLoopStart.reset();
   if (!mLoops[mExcitement]) return;
   if (mLoopInst && mLoopInst->IsPlaying()) mOldInst = std::move(mLoopInst);
-  mLoopVolume = LevelRow(mExcitement)->Float(1);
   mLoopInst = mLoops[mExcitement]->NewInst();
+  if (!mLoopInst) return;
+  mLoopInst->SetBankVolume(LevelRow(mExcitement)->Float(1));
   UpdateVolume();
-  if (mLoopInst) mLoopInst->Start();
+  mLoopInst->Start();
 }
 
 void CrowdAudio::UpdateVolume() {
-  if (!mLoopInst) return;
-  mLoopInst->SetVolume(mLoopVolume + mMasterVolume + mConfigVolume + mFader->GetVal() +
-                       TheProfileMgr->GetCrowdVolumeDb());
+  const float db =
+      mMasterVolume + mConfigVolume + mFader->GetVal() + TheProfileMgr->GetCrowdVolumeDb();
+  for (SampleInst* loop : {mLoopInst.get(), mOldInst.get()}) {
+    if (loop) loop->SetVolume(db);
+  }
 }
 
 void CrowdAudio::MaybeClap(float ms) {

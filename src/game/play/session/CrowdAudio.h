@@ -22,7 +22,7 @@ class CrowdAudio : public Vtn::Object {
 
   void Poll();
   void SetPaused(bool paused);
-  /// Call it when the player's crowd volume option changes.
+  /// Of both loops. Call it when the player's crowd volume option changes.
   void UpdateVolume();
 
   /// The venue's scene, where the reactions are.
@@ -53,7 +53,6 @@ class CrowdAudio : public Vtn::Object {
   int mExcitement = kExcitementPoor;
 
   // In dB.
-  float mLoopVolume = 0;
   float mMasterVolume = 0;
   float mConfigVolume = 0;
   std::unique_ptr<Fader> mFader;
