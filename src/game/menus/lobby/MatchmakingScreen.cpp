@@ -145,7 +145,7 @@ void MatchmakingScreen::GoBack() {
   if (TheDuviUserMgr->GetNumLocalPlayers() > 0) {
     Handle(Message("on_confirm_back"), true);
   } else {
-    TheUI->GotoScreen(Property("back").Obj<UIScreen>());
+    TheUI->GotoScreen(Property("back").Obj<UIScreen>(), false, true);
   }
 }
 

@@ -99,7 +99,6 @@ bool MatchmakingSlot::PressWhileFree(const ButtonDownMsg& msg) {
   switch (msg.Action()) {
     case kActionCancel:
       TheFrontEnd->ClearAcceptedInvite();
-      PlaySound("button_back");
       mScreen.GoBack();
       return true;
     case kActionConfirm:

@@ -9,6 +9,7 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/stream/Stream.h"
 #include "engine/system/Locale.h"
+#include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataLoader.h"
 #include "engine/ui/list/UIList.h"
 #include "game/menus/shell/MetaPanel.h"
@@ -103,6 +104,7 @@ void CreditsPanel::Poll() {
 void CreditsPanel::OpenMusic() {
   mMusic = TheSynth->NewStream("sfx/streams/credits");
   if (!mMusic) return;
+  mMusic->SetVolume(SystemConfig("synth", "metamusic")->FindOr("volume", 0.0f));
   mMusic->SetJump(Stream::kStreamEnd, 0);
   mMusic->SetPan(0, -1);
   mMusic->SetPan(1, 1);
