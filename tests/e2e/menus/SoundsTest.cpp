@@ -7,7 +7,7 @@
 
 namespace {
 
-class SoundsTest : public MenuTest {
+class Sounds : public MenuTest {
  protected:
   /// The sounds within a second of a press, with a space after each.
   String HeardAfter(VirtualPad& pad, JoypadButton button) {
@@ -34,7 +34,7 @@ class SoundsTest : public MenuTest {
   }
 };
 
-TEST_F(SoundsTest, EachPressIsHeardOnce) {
+TEST_F(Sounds, EachPressIsHeardOnce) {
   Start();
   Arrive(kTrackGuitar);
   Arrive(kTrackDrum);
@@ -58,14 +58,14 @@ TEST_F(SoundsTest, EachPressIsHeardOnce) {
   EXPECT_EQ(HeardAfter(Leader(), kPadRed), "back ");
 }
 
-TEST_F(SoundsTest, TheCreditsRunWithoutATick) {
+TEST_F(Sounds, TheCreditsRunWithoutATick) {
   Start();
   Arrive(kTrackGuitar);
   Choose({"main_extras", "main_credits"});
   EXPECT_EQ(HeardAfter(Leader(), kPadUp), "");
 }
 
-TEST_F(SoundsTest, TheMenusMusicComesBackWhereTheSongListHasNoPreview) {
+TEST_F(Sounds, TheMenusMusicComesBackWhereTheSongListHasNoPreview) {
   static Recording sHeard;  // The mixer plays on until the game has gone.
   Start();
   Arrive(kTrackGuitar);
