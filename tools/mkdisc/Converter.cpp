@@ -39,22 +39,43 @@ DataArrayPtr Job::ReadData(std::string_view path) {
 
 void Job::Write(std::string_view path, std::string_view bytes) {
   if (Failed()) return;
-  // Two jobs that make one file by mistake must get far enough to be told so.
-  static std::mutex sWriting;
-  const std::lock_guard lock(sWriting);
-  if (FileIsSafePath(path) && platform::WriteWholeFile(FileMakePath(mDiscFolder, path), bytes)) {
-    mOutputs.emplace_back(path);
-  } else {
-    Fail(MakeString("cannot write %s", path));
-  }
+  if (!FileIsSafePath(path)) return Fail(MakeString("cannot write %s", path));
+  mWritten[String(path)] = bytes;
 }
 
 void Job::Write(std::string_view path, std::span<const uint8_t> bytes) {
   Write(path, std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
+void Job::Finish() {
+  // Two jobs that make one file by mistake must get far enough to be told so.
+  static std::mutex sWriting;
+  const std::lock_guard lock(sWriting);
+  const auto draftOf = [this](std::string_view path) {
+    return FileMakePath(mDiscFolder, path) + ".draft";
+  };
+  for (const auto& [path, bytes] : mWritten) {
+    if (Failed()) break;
+    if (!platform::WriteWholeFile(draftOf(path), bytes)) Fail(MakeString("cannot write %s", path));
+  }
+  for (const auto& [path, bytes] : mWritten) {
+    const String draft = draftOf(path);
+    if (Failed()) {
+      platform::Remove(draft);
+    } else if (platform::Rename(draft, FileMakePath(mDiscFolder, path))) {
+      mOutputs.push_back(path);
+    } else {
+      Fail(MakeString("cannot write %s", path));
+    }
+  }
+  mWritten.clear();
+}
+
 void Job::Fail(std::string_view why) {
-  if (!Failed()) mError = MakeString("%s: %s", FileMakePath(mDataFolder, mSource), why);
+  if (Failed()) return;
+  // A script error names the source and the line itself.
+  const String source = FileMakePath(mDataFolder, mSource);
+  mError = why.starts_with(source) ? String(why) : MakeString("%s: %s", source, why);
 }
 
 void Job::Remark(std::string_view what) {

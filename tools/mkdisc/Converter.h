@@ -22,6 +22,7 @@ class Job {
   Job(String source, String dataFolder, String discFolder);
 
   const String& Source() const { return mSource; }
+  const String& DiscFolder() const { return mDiscFolder; }
   /// A path that the source gives relative to itself.
   String Beside(std::string_view path) const;
   /// The source's own path with another extension, given with its dot.
@@ -36,8 +37,11 @@ class Job {
   /// Empty when the job has failed.
   DataArrayPtr ReadData(std::string_view path);
 
+  /// The file takes its place on the disc when the job finishes, and only if nothing has failed.
   void Write(std::string_view path, std::string_view bytes);
   void Write(std::string_view path, std::span<const uint8_t> bytes);
+  /// Puts all that was written on the disc, or fails and leaves what was there.
+  void Finish();
 
   /// The first reason stays. A script error, as from a missing key, also fails the job.
   void Fail(std::string_view why);
@@ -56,6 +60,7 @@ class Job {
   String mDataFolder;
   String mDiscFolder;
   std::vector<String> mInputs;
+  std::map<String, String> mWritten;  ///< The bytes by path.
   std::vector<String> mOutputs;
   String mError;
   std::vector<String> mRemarks;
@@ -71,6 +76,8 @@ struct Converter {
   /// A slow converter names the sub-folder of tools/mkdisc that holds its code, and is then run
   /// again only when that or an input changes. The others run again whenever mkdisc is rebuilt.
   String codeFolder;
+  /// When a source fails, what an earlier build made of it stays.
+  bool keepsFormer = false;
 };
 
 /// What the areas add to the data compiler.

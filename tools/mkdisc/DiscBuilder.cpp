@@ -122,6 +122,7 @@ class DiscBuilder {
                   ? mOptions.program
                   : FileMakePath(mOptions.codeFolder, converter.codeFolder));
     converter.convert(job);
+    job.Finish();
     task.error = job.Error();
     task.remarks = job.Remarks();
     task.result.outputs = job.Outputs();
@@ -136,6 +137,7 @@ class DiscBuilder {
       std::ranges::move(task.remarks, std::back_inserter(mReport.remarks));
     } else {
       mReport.errors.push_back(task.error);
+      if (task.converter->keepsFormer) task.result.outputs = mBefore.entries[task.source].outputs;
     }
     mAfter.entries[task.source] = std::move(task.result);
   }

@@ -10,6 +10,7 @@
 #include "mkdisc/audio/SampleWriter.h"
 #include "mkdisc/audio/SoundRecipe.h"
 #include "mkdisc/scene/SceneWriter.h"
+#include "platform/machine/Storage.h"
 
 namespace mkdisc {
 namespace {
@@ -17,15 +18,6 @@ namespace {
 constexpr char kCodeFolder[] = "audio";
 /// WAVE files in a folder of this name are parts of a song, and no samples.
 constexpr char kStemFolder[] = "stems";
-
-std::optional<AudioClip> ReadClip(Job& job, std::string_view path) {
-  const std::optional<String> file = job.Read(path);
-  if (!file) return std::nullopt;
-  std::optional<AudioClip> clip =
-      DecodeAudio({reinterpret_cast<const uint8_t*>(file->data()), file->size()});
-  if (!clip) job.Fail(MakeString("%s is no WAVE or Ogg Vorbis file that can be read", path));
-  return clip;
-}
 
 /// Where the game looks for the sample that scenes call `wave`.
 String SamplePath(std::string_view wave) { return FileMakePath(FileRoot(), Synth::CacheWav(wave)); }
@@ -36,8 +28,20 @@ void WriteSample(Job& job, std::string_view path, const SampleOptions& options) 
   }
 }
 
+/// Whether a song beside the file names it.
+bool IsSongTrack(Job& job) {
+  const String folder = FileGetPath(job.Source());
+  for (const String& name : platform::ListFolder(job.Input(folder))) {
+    if (!name.ends_with(".song")) continue;
+    const String song = job.Read(FileMakePath(folder, name)).value_or("");
+    if (song.find(FileGetName(job.Source())) != String::npos) return true;
+  }
+  return false;
+}
+
 void ConvertWave(Job& job) {
-  if (FileGetName(FileGetPath(job.Source())) != kStemFolder) WriteSample(job, job.Source(), {});
+  if (FileGetName(FileGetPath(job.Source())) == kStemFolder || IsSongTrack(job)) return;
+  WriteSample(job, job.Source(), {});
 }
 
 void ConvertSample(Job& job) {
@@ -98,6 +102,16 @@ void ConvertBank(Job& job) {
 }
 
 }  // namespace
+
+std::optional<AudioClip> ReadClip(Job& job, std::string_view path) {
+  const std::optional<String> file = job.Read(path);
+  if (!file) return std::nullopt;
+  String fault;
+  std::optional<AudioClip> clip =
+      DecodeAudio({reinterpret_cast<const uint8_t*>(file->data()), file->size()}, &fault);
+  if (!clip) job.Fail(MakeString("%s %s", path, fault));
+  return clip;
+}
 
 void AddAudioConverters(Toolset& toolset) {
   toolset.converters.push_back({".wav", ConvertWave, kCodeFolder});

@@ -4,12 +4,17 @@
 #include <array>
 #include <map>
 
-#include "engine/beatmatch/chart/ChartNotes.h"
-#include "engine/beatmatch/chart/MidiReader.h"
+#include "engine/beatmatch/chart/SongParser.h"
+#include "engine/beatmatch/chart/VocalNoteList.h"
+#include "engine/math/MeasureMap.h"
 #include "engine/math/Scalar.h"
+#include "engine/math/TempoMap.h"
 #include "engine/os/stream/BufStream.h"
-#include "engine/system/data/DataArray.h"
+#include "engine/system/SystemConfig.h"
+#include "engine/system/data/DataFile.h"
+#include "engine/system/data/DataMacro.h"
 #include "mkdisc/Converter.h"
+#include "mkdisc/ScriptLock.h"
 #include "mkdisc/song/Gems.h"
 
 namespace mkdisc {
@@ -22,7 +27,6 @@ constexpr std::pair<const char*, const char*> kPartTracks[] = {
     {"guitar", "PART GUITAR"},
     {"vocals", "PART VOCALS"},
 };
-constexpr int kNumLanes = 5;
 /// The game rounds a free ending up to these.
 constexpr int kSixtyFourth = kBeatTicks / 16;
 
@@ -33,53 +37,87 @@ struct PartNotes {
 
   std::array<int, kNumLevels> lastGems{kNone, kNone, kNone, kNone};  ///< Ticks.
   TickSpan lastFill;
-  bool isSung = false;
 };
 
-/// Gathers what the game needs of a chart.
-class ChartSurvey : public MidiReceiver {
+/// Gathers what the game needs of a chart, as the game's parser finds it.
+class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
  public:
-  const PartNotes& Part(const char* track) { return mParts[track]; }
-  bool HasEnd() const { return mHasEnd; }
+  /// False for a file that the game cannot read.
+  bool Read(std::span<const uint8_t> chart, const String& name) {
+    const DataArrayPtr tracks = DataArray::New();
+    for (const auto& [part, track] : kPartTracks) tracks->Append(DataArray::Of({Symbol(part)}));
+    BufStream stream(chart);
+    SongParser parser(*this, kNumLevels, /*separateParts=*/false, {}, mTempoMap, mMeasureMap);
+    parser.AddReceiver(this);
+    parser.ReadMidiFile(stream, name, tracks);
+    while (parser.IsReading()) parser.Poll();
+    if (parser.Fail()) return false;
+    mIsSung = !mVocals.GetNotes().empty() || !mVocals.GetTambourineGems().empty();
+    mVocals.NotesDone(*mTempoMap);
+    return true;
+  }
+
+  const PartNotes& Part(Symbol part) { return mParts[part]; }
+  bool IsSung() const { return mIsSung; }
+  /// Singers earn by the phrase.
+  bool HasSungPhrases() const {
+    return std::ranges::any_of(mVocals.GetPhrases(), [](const VocalPhrase& phrase) {
+      return phrase.HasNotes() || phrase.tambourine;
+    });
+  }
+  bool HasEnd() const { return mEndTick.has_value(); }
+  float EndMs() const { return mTempoMap->TickToTime(mEndTick.value_or(0)); }
+  float LastNoteMs() const { return mTempoMap->TickToTime(mLastNoteTick); }
   /// Whether the part's last fill is the free ending.
   bool EndsFreely(const PartNotes& part) const {
     return mCodaTick && part.lastFill.end > 0 && part.lastFill.start >= *mCodaTick;
   }
 
   void OnText(int tick, std::string_view text, uint8_t type) override {
-    if (type == kMidiTrackName) mTrack = text;
-    if (mTrack != "EVENTS") return;
-    if (text.starts_with("[end]")) mHasEnd = true;
+    if (type == kMidiTrackName) mIsEventTrack = text == "EVENTS";
+    if (!mIsEventTrack) return;
+    if (text.starts_with("[end]") && !mEndTick) mEndTick = tick;
     if (text.starts_with("[coda]")) mCodaTick = tick;
   }
 
-  void OnMidiMessage(int tick, uint8_t status, uint8_t note, uint8_t) override {
-    PartNotes& part = mParts[mTrack];
-    const int fillLane = note - chart_notes::kFirstFillLane;
-    if (fillLane >= 0 && fillLane < kNumLanes) {
-      (MidiCommandOf(status) == kMidiNoteOn ? part.lastFill.start : part.lastFill.end) = tick;
-    } else if (MidiCommandOf(status) == kMidiNoteOn) {
-      AddNote(part, tick, note);
-    }
+  void AddTrack(int, Symbol, Symbol part, bool) override { mPart = &mParts[part]; }
+  void AddMultiGem(int level, const MultiGemInfo& gem) override {
+    int& last = mPart->lastGems[level];
+    last = std::max(last, gem.tick);
+    AddNoteAt(gem.tick);
   }
+  void AddDrumFill(int, int, int startTick, int endTick) override {
+    mPart->lastFill = {startTick, endTick};
+  }
+  void AddVocalNote(const VocalNote& note) override {
+    mVocals.AddNote(note);
+    AddNoteAt(note.tick);
+  }
+  void OnTambourineGem(int tick) override { mVocals.AddTambourineGem(tick); }
+  void StartVocalPlayerPhrase(int tick, int player) override {
+    mVocals.StartPlayerPhrase(tick, player);
+  }
+  void EndVocalPlayerPhrase(int tick, int player) override {
+    mVocals.EndPlayerPhrase(tick, player);
+  }
+  void AddPhrase(BeatmatchPhraseType, int, int, const Phrase&) override {}
+  void AddMix(int, int, int, std::string_view) override {}
+  void AddLyricEvent(int, int, std::string_view) override {}
+  void DrumMapLane(int, int, int, bool) override {}
+  void AddBeat(int, int) override {}
 
  private:
-  static void AddNote(PartNotes& part, int tick, int note) {
-    constexpr int kLowestPitch = 36;
-    constexpr int kHighestPitch = 83;
-    if ((note >= kLowestPitch && note <= kHighestPitch) || note == chart_notes::kTambourine) {
-      part.isSung = true;
-    }
-    const int level = (note - chart_notes::kFirstGem) / chart_notes::kOctave;
-    const int lane = (note - chart_notes::kFirstGem) % chart_notes::kOctave;
-    if (note >= chart_notes::kFirstGem && level < kNumLevels && lane < kNumLanes) {
-      part.lastGems[level] = tick;
-    }
-  }
+  void AddNoteAt(int tick) { mLastNoteTick = std::max(mLastNoteTick, tick); }
 
-  std::map<String, PartNotes> mParts;  ///< By track.
-  String mTrack;
-  bool mHasEnd = false;
+  std::shared_ptr<TempoMap> mTempoMap = std::make_shared<MultiTempoTempoMap>();
+  std::shared_ptr<MeasureMap> mMeasureMap = std::make_shared<MeasureMap>();
+  std::map<Symbol, PartNotes> mParts;
+  PartNotes* mPart = nullptr;  ///< Of the track being read.
+  VocalNoteList mVocals;
+  bool mIsSung = false;
+  bool mIsEventTrack = false;
+  int mLastNoteTick = 0;
+  std::optional<int> mEndTick;
   std::optional<int> mCodaTick;
 };
 
@@ -99,31 +137,55 @@ bool LeavesALastGem(const PartNotes& part) {
   });
 }
 
+/// What keeps the game from letting anyone play the part; empty when nothing does.
+String FaultOf(ChartSurvey& survey, const char* name, const char* track) {
+  const bool isVocals = name == std::string_view("vocals");
+  const PartNotes& part = survey.Part(name);
+  if (isVocals ? !survey.IsSung() : part.IsEmpty()) {
+    return MakeString("The rank names %s, but the chart has no notes on a track %s", name, track);
+  }
+  if (isVocals && !survey.HasSungPhrases()) {
+    return MakeString("%s has no phrases: put a note 105 under each line that is sung", track);
+  }
+  if (!isVocals && survey.EndsFreely(part) && !LeavesALastGem(part)) {
+    return MakeString("On %s, the free ending reaches the last gem", track);
+  }
+  return {};
+}
+
 }  // namespace
 
-void CheckChart(Job& job, std::span<const uint8_t> chart, DataArray& record) {
-  BufStream stream(chart);
-  ChartSurvey survey;
-  MidiReader reader(stream, survey, job.Source());
-  reader.ReadAllTracks();
-  if (reader.Fail()) return job.Fail("The chart is not a sound MIDI file");
-  if (!survey.HasEnd()) return job.Fail("The chart lacks the text [end] on a track EVENTS");
+void LoadChartRules() {
+  constexpr char kSection[] = "beatmatcher";
+  if (FindSystemConfig(kSection)) return;
+  const DataMacroScope macros;
+  const DataArrayPtr rules = DataReadFile(DUVI_DATA_DIR "/config/beatmatcher.dta");
+  if (!rules) return;
+  rules->Insert(0, Symbol(kSection));
+  SystemConfig()->Append(rules);
+}
 
+std::optional<ChartSummary> CheckChart(Job& job, std::span<const uint8_t> chart,
+                                       DataArray& record) {
+  const auto fail = [&job](std::string_view why) {
+    job.Fail(why);
+    return std::nullopt;
+  };
+  // The parser sets the tempo of the whole program.
+  const auto lock = LockScripts();
+  ChartSurvey survey;
+  if (!survey.Read(chart, job.Source())) return fail("The chart is not a sound MIDI file");
+  if (!survey.HasEnd()) return fail("The chart lacks the text [end] on a track EVENTS");
+
+  ChartSummary summary{.lastNoteMs = survey.LastNoteMs(), .endMs = survey.EndMs()};
   const DataArray* ranks = record.FindArray("rank", false);
   const DataArrayPtr lacks = DataArray::Of({Symbol("lacks")});
   for (const auto& [name, track] : kPartTracks) {
     if (!ranks || ranks->FindOr(name, 0.0f) == 0) continue;
-    const PartNotes& part = survey.Part(track);
-    const bool isVocals = name == std::string_view("vocals");
-    if (isVocals ? !part.isSung : part.IsEmpty()) {
-      return job.Fail(
-          MakeString("The rank names %s, but the chart has no notes on a track %s", name, track));
-    }
-    if (isVocals) continue;
-    if (survey.EndsFreely(part) && !LeavesALastGem(part)) {
-      return job.Fail(MakeString("On %s, the free ending reaches the last gem", track));
-    }
-    const DataArrayPtr missing = MissingLevels(name, part);
+    if (const String fault = FaultOf(survey, name, track); !fault.empty()) return fail(fault);
+    summary.parts.emplace_back(name);
+    if (name == std::string_view("vocals")) continue;
+    const DataArrayPtr missing = MissingLevels(name, survey.Part(name));
     if (missing->Size() == 1) continue;
     lacks->Append(missing);
     for (const DataNode& level : missing->Nodes(1)) {
@@ -131,6 +193,7 @@ void CheckChart(Job& job, std::span<const uint8_t> chart, DataArray& record) {
     }
   }
   if (lacks->Size() > 1) record.Append(lacks);
+  return summary;
 }
 
 }  // namespace mkdisc

@@ -9,6 +9,7 @@ namespace {
 
 constexpr uint16_t kSampleBytes = sizeof(int16_t);
 constexpr uint16_t kSampleBits = 16;
+constexpr uint16_t kExtensibleTag = 0xFFFE;
 
 }  // namespace
 
@@ -41,6 +42,11 @@ void WaveFile::ReadFormat() {
   IDataChunk in(Locate("fmt "));
   in >> mFormat.tag >> mFormat.channels >> mFormat.sampleRate >> mFormat.bytesPerSecond >>
       mFormat.blockAlign >> mFormat.bitsPerSample;
+  if (mFormat.tag != kExtensibleTag) return;
+  // The real format opens an identifier that follows the extension's size, the number of bits in
+  // use and the speakers.
+  in.Skip(sizeof(uint16_t) + sizeof(uint16_t) + sizeof(uint32_t));
+  in >> mFormat.tag;
 }
 
 void WaveFile::ReadCues() {

@@ -13,7 +13,7 @@
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/GameMode.h"
 #include "game/band/songs/SongMgr.h"
-#include "game/band/songs/SongRecord.h"
+#include "game/band/songs/record/SongRecord.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"

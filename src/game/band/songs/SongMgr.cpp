@@ -2,12 +2,13 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
+#include "engine/system/Debug.h"
 #include "engine/system/Locale.h"
 #include "engine/system/data/DataContext.h"
 #include "engine/system/data/DataLoader.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
-#include "game/band/songs/SongRecord.h"
+#include "game/band/songs/record/SongRecord.h"
 
 SongMgr* TheSongMgr = nullptr;
 
@@ -71,7 +72,13 @@ void SongMgr::AddSongData(DataArray* file, std::string_view folder, ContentLocT 
   while (first < file->Size() && file->Type(first) != kDataArray) ++first;
   for (const DataNode& element : file->Nodes(first)) {
     const DataArrayPtr record = AdmitSongRecord(element, file, folder, location);
-    if (record && mRecords.emplace(record->Sym(0), record).second) mSongs.push_back(record->Sym(0));
+    if (!record) continue;
+    const Symbol song = record->Sym(0);
+    if (mRecords.emplace(song, record).second) {
+      mSongs.push_back(song);
+    } else {
+      Warn("A second song \"%s\" is left out: %s", song, folder);
+    }
   }
 }
 

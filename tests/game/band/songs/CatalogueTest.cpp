@@ -40,6 +40,7 @@ class CatalogueTest : public EngineTest {
 
 TEST_F(CatalogueTest, FindsSongsOnTheDiscAndInPacksAndTheFirstOfANameStays) {
   Refresh(Record("a") + Record("mended"), Record("a", "(name \"Impostor\")") + Record("b"));
+  EXPECT_EQ(mWarnings.Take("A second song \"a\" is left out"), 1);
   EXPECT_EQ(TheSongMgr->NumSongs(), 3);
   EXPECT_EQ(TheSongMgr->SongName("a"), "Title");
   EXPECT_EQ(TheSongMgr->SongName("mended"), "Better");

@@ -17,6 +17,7 @@ class GameFontsTest : public PictureTest {
   String Convert(const String& source, const String& dataFolder = DUVI_DATA_DIR) {
     mkdisc::Job job(source, dataFolder, mDisc.Path());
     mToolset.converters.front().convert(job);
+    job.Finish();
     return job.Error();
   }
 

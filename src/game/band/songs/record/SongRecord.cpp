@@ -1,4 +1,4 @@
-#include "game/band/songs/SongRecord.h"
+#include "game/band/songs/record/SongRecord.h"
 
 #include "engine/os/file/File.h"
 #include "engine/os/file/Path.h"
@@ -16,9 +16,20 @@ constexpr int kPresentFormat = 2;
 constexpr char OLD_DLC_DIR[] = "songs/qk1/";
 
 template <class T>
+bool CanRead(const DataArray* record, Symbol key) {
+  const DataErrorTrap trap;
+  record->Find<T>(key);
+  return !trap.Failed();
+}
+
+template <class T>
 void CheckKeys(const DataArray* record, bool required, std::initializer_list<Symbol> keys) {
-  T value{};
-  for (const Symbol key : keys) record->FindData(key, value, required);
+  for (const Symbol key : keys) {
+    const DataArray* entry = record->FindArray(key, required);
+    if (entry && !CanRead<T>(record, key)) {
+      ScriptError(entry, "The record's %s has no value of the right kind", key);
+    }
+  }
 }
 
 void CheckRecord(const DataArray* record) {
@@ -31,6 +42,8 @@ void CheckRecord(const DataArray* record) {
        "tuning_offset_cents", "version", "tutorial", "fake", "downloaded", "exported"});
   CheckKeys<DataArrayPtr>(record, false, {"video_venues"});
   if (const DataArray* preview = record->FindArray("preview", false)) {
+    constexpr int kSize = 3;
+    if (preview->Size() < kSize) ScriptError(preview, "A preview needs a start and an end");
     preview->Float(1);
     preview->Float(2);
   }
@@ -89,7 +102,7 @@ DataArrayPtr Complete(const DataArray* given) {
 }  // namespace
 
 DataArrayPtr AdmitSongRecord(const DataNode& element, const DataArray* file,
-                             std::string_view folder, ContentLocT location) {
+                             std::string_view folder, ContentLocT location, String* fault) {
   const DataErrorTrap trap;
   DataArrayPtr record;
   if (element.Type() == kDataArray && DataIsPlain(element)) {
@@ -102,7 +115,11 @@ DataArrayPtr AdmitSongRecord(const DataNode& element, const DataArray* file,
     ScriptError(file, "A song's record must be an array of plain values");
   }
   if (!trap.Failed()) return record;
-  Warn("A song is left out: %s", trap.Error());
+  if (fault) {
+    *fault = trap.Error();
+  } else {
+    Warn("A song is left out: %s", trap.Error());
+  }
   return nullptr;
 }
 

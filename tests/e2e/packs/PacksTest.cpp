@@ -1,0 +1,197 @@
+// Songs of one's own, from the files that a player has to the results.
+
+#include <map>
+
+#include "e2e/packs/PackSource.h"
+#include "game/play/player/Player.h"
+#include "game/play/session/Game.h"
+#include "game/play/session/GamePanel.h"
+#include "game/play/song/SongDB.h"
+#include "platform/machine/Storage.h"
+#include "support/audio/AudioRig.h"
+#include "support/play/PlayTest.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kFullRank[] = "(rank (duvi 5) (drum 5) (bass 5) (guitar 5) (vocals 5))";
+
+struct PackCase {
+  const char* name;
+  const char* rank;
+  const char* chartParts;
+  const char* tracks;
+  std::vector<BotBand::Part> band;
+  const char* texts = R"((name "Tune") (artist "Nobody"))";
+  bool hasHard = true;
+};
+
+const std::vector<BotBand::Part> kFullBand{
+    {kTrackDrum}, {kTrackBass}, {kTrackGuitar}, {kTrackVocals}};
+
+const PackCase kSoundPacks[] = {
+    {"AMixOnly", kFullRank, "DRUMS BASS GUITAR VOCALS", R"((backing "mono.wav"))", kFullBand},
+    {"AMixForTwoGuitars",
+     kFullRank,
+     "DRUMS BASS GUITAR VOCALS",
+     R"((backing "mono.wav"))",
+     {{kTrackGuitar}, {kTrackGuitar}}},
+    {"OnePart", "(rank (drum 5))", "DRUMS", R"((drum "mono.wav"))", {{kTrackDrum}}},
+    {"TracksThatNobodyPlays",
+     "(rank (duvi 5) (bass 5) (vocals 5))",
+     "BASS GUITAR VOCALS",
+     R"((drum "mono.wav") (guitar "stereo.ogg") (vocals "mono.wav") (bass "mono.wav"))",
+     {{kTrackBass}, {kTrackVocals}}},
+    {"APartWithoutADifficulty",
+     "(rank (duvi 5) (guitar 5))",
+     "GUITAR",
+     R"((guitar "mono.wav"))",
+     {{kTrackGuitar, kDifficultyExpert}},
+     R"((name "Tune") (artist "Nobody"))",
+     false},
+    {"SoundOfEveryKind", kFullRank, "DRUMS BASS GUITAR VOCALS",
+     R"((drum "mono.wav") (drum "wide.wav") (drum "stereo.ogg") (bass "mono.wav")
+        (guitar "wide.wav") (vocals "stereo.ogg") (backing "wide.wav"))",
+     kFullBand},
+    {"TextsOfSeveralLanguages", kFullRank, "DRUMS BASS GUITAR VOCALS", R"((backing "mono.wav"))",
+     kFullBand, R"((name "L'été \"à deux\"; 100%") (artist "Владимир & Søn") (genre "Chanson d'été")
+                   (year_released 1999) (preview 1000 4000))"},
+};
+
+class PackTest : public PlayTest, public testing::WithParamInterface<PackCase> {};
+
+TEST_P(PackTest, IsPlayedToItsEndWithEveryPart) {
+  const PackCase& pack = GetParam();
+  PackSource source;
+  source.WriteChart({.parts = pack.chartParts, .hasHard = pack.hasHard});
+  source.Write("wide.wav", WaveFileBytes({.bits = 24, .channels = 2, .isExtensible = true}));
+  const std::string mogg = MoggFile(MakeTones({300, 500}, 12, 0.1f, 8000));
+  source.Write("stereo.ogg", mogg.substr(mogg.find("OggS")));
+  source.WriteSong(MakeString("%s %s", pack.texts, pack.rank), pack.tracks);
+  const std::string said = source.MakePack(mUserFolder.PathOf("packs/mine"));
+  ASSERT_THAT(said, HasSubstr("converted"));
+
+  Form(pack.band);
+  ASSERT_TRUE(Band().Start("tune")) << said;
+  Band().Finish();
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameWon);
+  EXPECT_GT(TheGame->GetSongMs(), TheSongDB->GetSongDurationMs() - 100);
+  for (const Player* player : TheGame->GetActivePlayers()) {
+    EXPECT_EQ(player->GetNotesHitFraction(), 1) << player->GetUser()->GetTrackSym().View();
+    EXPECT_GT(player->GetScore(), 0);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Packs, PackTest, testing::ValuesIn(kSoundPacks),
+                         [](const auto& info) { return info.param.name; });
+
+class PackMistakesTest : public testing::Test {
+ protected:
+  static constexpr char kRecord[] = R"((name "Tune") (artist "Nobody") (rank (duvi 5) (drum 5)))";
+  static constexpr char kFullRecord[] =
+      R"((name "Tune") (artist "Nobody") (rank (duvi 5) (drum 5) (vocals 5)))";
+  static constexpr char kTracks[] = R"((drum "mono.wav"))";
+
+  std::string Pack() const { return mPacks.PathOf("mine"); }
+
+  /// The bytes of each file of the pack.
+  std::map<std::string, std::string> PackFiles() const {
+    std::map<std::string, std::string> files;
+    for (const std::string folder : {"mine/songs/tune/", "mine/songs/tune/gen/"}) {
+      for (const std::string& name : platform::ListFolder(mPacks.PathOf(folder))) {
+        files[folder + name] = mPacks.Read(folder + name);
+      }
+    }
+    return files;
+  }
+
+  PackSource mSource;
+  TempFolder mPacks;
+};
+
+TEST_F(PackMistakesTest, AreNamedAndLeaveThePackAsItWas) {
+  mSource.WriteSong(kRecord, kTracks);
+  ASSERT_THAT(mSource.MakePack(Pack()), HasSubstr("converted"));
+  const auto before = PackFiles();
+  ASSERT_EQ(before.size(), 6u);
+
+  const auto record = [](const char* entries) {
+    return MakeString(R"((name "Tune") (artist "Nobody") %s)", entries);
+  };
+  const struct {
+    String record;
+    const char* tracks;
+    const char* message;
+  } kMistakes[] = {
+      {record(""), kTracks, "must rank a part"},
+      {record("(rank (duvi 5))"), kTracks, "must rank a part"},
+      {record("(rank (durm 5))"), kTracks, "durm"},
+      {record("(rank (drum hard))"), kTracks, "hard"},
+      {R"((name "Tune") (rank (drum 5)))", kTracks, "artist"},
+      {record("(rank (drum 5)) (year_released \"2020\")"), kTracks, "year_released"},
+      {record("(rank (drum 5)) (preview 10000)"), kTracks, "preview"},
+      {kRecord, "; not \"mono.wav\"\n", "at least one track"},
+      {kRecord, R"((backing "mono.wav") (drum "gone.wav"))", "cannot read songs/tune/gone.wav"},
+      {kRecord, R"((backing "mono.wav") (drum "notes.mid"))",
+       "notes.mid is no WAVE or Ogg Vorbis file"},
+      {kRecord, R"((backing "mono.wav") (drum "stems/bytes.wav"))",
+       "bytes.wav has samples of 8 bits"},
+      {kRecord, R"((backing "mono.wav") (drum "stems/timeless.wav"))",
+       "timeless.wav states a sample rate of 0 Hz"},
+      {kRecord, R"((backing "mono.wav") (drum "stems/half.wav"))", "half.wav is cut short"},
+      {kRecord, R"((backing "mono.wav") (drum "stems/half.ogg"))", "half.ogg is cut short"},
+      {kRecord, R"((backing "mono.wav") (drum "stems/surround.wav"))",
+       "surround.wav has 6 channels"},
+      {kRecord, R"((drum "mono.wav") (bass "stems/fast.wav"))", "fast.wav is at 16000 Hz"},
+  };
+  mSource.Write("stems/bytes.wav", WaveFileBytes({.bits = 8}));
+  mSource.Write("stems/timeless.wav", WaveFileBytes({.sampleRate = 0}));
+  mSource.Write("stems/surround.wav", WaveFileBytes({.channels = 6}));
+  mSource.Write("stems/fast.wav", WaveFileBytes({.sampleRate = 16000}));
+  const std::string whole = mSource.Read("mono.wav");
+  mSource.Write("stems/half.wav", whole.substr(0, whole.size() / 2));
+  const std::string mogg = MoggFile(MakeTones({300}, 12, 0.1f, 8000));
+  const std::string ogg = mogg.substr(mogg.find("OggS"));
+  mSource.Write("stems/half.ogg", ogg.substr(0, ogg.size() / 2));
+  for (const auto& [text, tracks, message] : kMistakes) {
+    mSource.WriteSong(text, tracks);
+    EXPECT_THAT(mSource.MakePack(Pack()), HasSubstr(message));
+    EXPECT_TRUE(PackFiles() == before) << message;
+  }
+
+  mSource.WriteSong(kFullRecord, kTracks);
+  const std::pair<ChartShape, const char*> kBadCharts[] = {
+      {{.end = "[finish]"}, "lacks the text [end]"},
+      {{.parts = "DRUMS BASS GUITAR"}, "no notes on a track PART VOCALS"},
+      {{.hasPhrases = false}, "PART VOCALS has no phrases"},
+  };
+  for (const auto& [shape, message] : kBadCharts) {
+    mSource.WriteChart(shape);
+    EXPECT_THAT(mSource.MakePack(Pack()), HasSubstr(message));
+    EXPECT_TRUE(PackFiles() == before) << message;
+  }
+}
+
+TEST_F(PackMistakesTest, ASongNeedsAPlaceAndANameOfItsOwn) {
+  mSource.WriteSong(kRecord, kTracks);
+  ASSERT_THAT(mSource.MakePack(Pack()), HasSubstr("converted"));
+  EXPECT_THAT(mSource.MakePack(mPacks.PathOf("twin")), HasSubstr("The pack mine has a song tune"));
+  EXPECT_EQ(mPacks.Read("twin/songs/tune/songs.dta"), "");
+
+  for (const char* place : {"tune.song", "songs/tune.song", "songs/other/tune.song"}) {
+    const TempFolder source;
+    source.Write(place, mSource.Read("tune.song"));
+    EXPECT_THAT(RunMkdisc(source, Pack()), HasSubstr("Move this to songs/tune/tune.song"));
+  }
+}
+
+TEST_F(PackMistakesTest, SoundThatEndsEarlyIsRemarkedOn) {
+  mSource.Write("mono.wav", WaveFileBytes({.seconds = 3}));
+  mSource.WriteSong(kRecord, kTracks);
+  EXPECT_THAT(mSource.MakePack(Pack()),
+              AllOf(HasSubstr("The tracks end after 3 seconds, and the chart after 10"),
+                    HasSubstr("converted")));
+}
+
+}  // namespace
