@@ -113,12 +113,13 @@ const DataArray* Scoring::GetMultiplierThresholds(int instruments) const {
 }
 
 int Scoring::GetNumStars(int score, const StarBasis& basis) const {
+  if (basis.basePoints <= 0) return 0;
   return std::max(1, static_cast<int>(GetNumStarsFloat(score, basis, true)));
 }
 
 float Scoring::GetNumStarsFloat(int score, const StarBasis& basis, bool useDifficulty) const {
   const DataArray* baseShares = GetMultiplierThresholds(basis.instruments);
-  if (!baseShares) return 0;
+  if (!baseShares || basis.basePoints <= 0) return 0;
   const DataArray* ratings = mConfig->FindArray("star_ratings");
   const DataArray* bonusShares = ratings->FindArray("bonus_thresholds");
   const DataArrayPtr difficulties = ratings->FindArray("difficulty_thresholds")->Array(1);

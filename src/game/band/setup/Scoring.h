@@ -57,7 +57,7 @@ class Scoring {
 
   /// The row of star thresholds for a set of instruments, or null.
   const DataArray* GetMultiplierThresholds(int instruments) const;
-  /// At least 1.
+  /// At least 1, unless there is nothing to score.
   int GetNumStars(int score, const StarBasis& basis) const;
   /// With `useDifficulty`, stars that the band's difficulty does not allow are out of reach.
   float GetNumStarsFloat(int score, const StarBasis& basis, bool useDifficulty) const;
