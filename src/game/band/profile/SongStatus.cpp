@@ -23,7 +23,8 @@ template <class Status, class ScoreOf>
 int TotalScore(const std::vector<Status>& statuses, bool includeDownloads, ScoreOf scoreOf) {
   int64_t total = 0;
   for (const Status& status : statuses) {
-    if (includeDownloads || !TheSongMgr->IsDownload(status.song)) total += scoreOf(status);
+    // The scores of a song that is gone stay, and may have been a pack's.
+    if (includeDownloads || TheSongMgr->IsOnDisc(status.song)) total += scoreOf(status);
   }
   return std::clamp(total, -kMaxTotalScore, kMaxTotalScore);
 }

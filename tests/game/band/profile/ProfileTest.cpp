@@ -22,6 +22,8 @@ class ProfileTest : public EngineTest {
                         (secret hidden (disables (modifier_saving_feature))))))") {
     ContentMgr::Init();
     SongMgr::Init();
+    for (const char* song : {"a", "b", "song"})
+      TheSongMgr->AddSongData(SongFile(song), ".", kLocationDisc);
     ProfileMgr::Init();
     PrefabChar::Init();
     mProfile = TheProfileMgr->GetProfileFromPad(0);
@@ -32,6 +34,12 @@ class ProfileTest : public EngineTest {
     ProfileMgr::Terminate();
     SongMgr::Terminate();
     ContentMgr::Terminate();
+  }
+
+  static DataArrayPtr SongFile(std::string_view name) {
+    return Data(MakeString(R"((%s (name "Title") (artist "Al") (format 2) (anim_tempo 32)
+        (song_scroll_speed 2000) (bank "a") (song (name "a") (midi_file "a") (tracks ()))))",
+                           name));
   }
 
   DuviMember AddChar(std::string_view name) {
@@ -124,6 +132,12 @@ TEST_F(ProfileTest, OnlyBetterScoresCountAndTotalsAreCapped) {
   mProfile->DeleteAll();
   EXPECT_EQ(mProfile->GetSongHighScore("a", kTrackDrum), 0);
   EXPECT_EQ(mProfile->GetSongHighScore("a", kTrackNone), 100);
+}
+
+TEST_F(ProfileTest, ACareerLeavesOutThePacksThatAreGone) {
+  mProfile->UpdateSoloScore("a", kTrackDrum, kDifficultyEasy, 100);
+  mProfile->UpdateSoloScore("gone", kTrackDrum, kDifficultyEasy, 1000);
+  EXPECT_EQ(mProfile->GetSongHighScore("career", kTrackDrum), 100);
 }
 
 TEST_F(ProfileTest, KeepsAFewCopiesOfOtherBandsWhileItsCharactersPlayInThem) {
