@@ -197,6 +197,14 @@ TEST_F(MatchTest, APassedDrumSilencesOnlyItsOwnChannel) {
   EXPECT_LT(mAudio.ToneLevel(1000), 0.001f);
 }
 
+TEST_F(MatchTest, AnUnknownSubmixLeavesThePartSilencedAsAWhole) {
+  mDrums.Text(0, "[mix 3 drums9]").Gem(480, {0});
+  Start(kDrums);
+  At(1000);
+  EXPECT_EQ(mWarnings.Take("There is no submix \"drums9\""), 1);
+  EXPECT_LT(mAudio.ToneLevel(1000), 0.001f);
+}
+
 TEST_F(MatchTest, ANamedSubmixChoosesWhatALaneSilencesUnlessItDoesNotFit) {
   mRecord->FindArray("tracks")->Node(1) = Data("(guitar ()) (drum (0 1 2))");
   mDrums.Text(0, "[mix 3 drums0]").Text(10, "[mix 3 drums1]").Text(20, "[mix 3 drums0 9]");

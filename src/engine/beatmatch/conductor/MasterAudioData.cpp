@@ -146,9 +146,8 @@ void MasterAudio::TrackData::SetMapping(std::string_view mix) {
   const std::optional<ChannelList> channels = SelectChannels(mix.substr(name.size()));
   std::unique_ptr<SlotChannelMapping> mapping;
   if (submix && channels) mapping = submix->MapOnto(*channels);
-  if (!channels || (submix && !mapping)) {
-    return Warn("The submix \"%s\" does not fit its track's channels", mix);
-  }
+  if (!submix) return Warn("There is no submix \"%s\"", name);
+  if (!mapping) return Warn("The submix \"%s\" does not fit its track's channels", mix);
   mMapping = std::move(mapping);
   mMultiSlot = true;
 }
