@@ -20,6 +20,13 @@ TEST_F(ChartTest, NotesBecomeChordsSustainsAndHammerOnsThatASecondGuitaristShare
   EXPECT_FALSE(mMaster->GetAudio()->Fail());
 }
 
+TEST_F(ChartTest, ADrumIsNeverHeld) {
+  mDrums.Gem(480, {0}, 960);
+  mPlayers.AddConfig(0, "drum", 3, 0, true);
+  ASSERT_TRUE(Load(mChart.File()));
+  EXPECT_TRUE(mSong->GetGemListByDiff(kDrums, 3)->GetGem(0).ignoreDuration);
+}
+
 TEST_F(ChartTest, ReadsAnyDivisionRunningStatusAndForeignEvents) {
   mChart.TempoTrack().Tempo(0, 60);
   mGuitar.Raw(0, "\xF0\x02\x01\xF7")

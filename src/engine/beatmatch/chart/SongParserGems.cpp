@@ -10,7 +10,7 @@ namespace {
 
 /// Notes that start this close together are one chord.
 constexpr int kChordTicks = 10;
-/// A note no longer than this has no sustain.
+/// A note no longer than this has no sustain. Nor has any drum.
 constexpr int kPlainHitTicks = 160;
 
 bool IsAmong(int note, int first, int count) { return note >= first && note < first + count; }
@@ -109,16 +109,16 @@ void SongParser::OnGemEnd(int tick, int difficulty, int lane) {
   if (info.forcedStrum.Contains(gem.tick)) strumMode = kStrumForceOn;
   if (info.forcedNoStrum.Contains(gem.tick)) strumMode = kStrumForceOff;
   const float ms = TimeAt(gem.tick);
-  mSink.AddMultiGem(difficulty,
-                    {.track = mTrack,
-                     .slots = ComputeSlots(info, lane),
-                     .ms = ms,
-                     .durationMs = TimeAt(tick) - ms,
-                     .tick = gem.tick,
-                     .durationTicks = tick - gem.tick,
-                     .ignoreDuration = mIgnoreDurations || tick - gem.tick <= kPlainHitTicks,
-                     .players = gem.players,
-                     .strumMode = strumMode});
+  mSink.AddMultiGem(difficulty, {.track = mTrack,
+                                 .slots = ComputeSlots(info, lane),
+                                 .ms = ms,
+                                 .durationMs = TimeAt(tick) - ms,
+                                 .tick = gem.tick,
+                                 .durationTicks = tick - gem.tick,
+                                 .ignoreDuration = mIgnoreDurations || mState.drumStyle ||
+                                                   tick - gem.tick <= kPlainHitTicks,
+                                 .players = gem.players,
+                                 .strumMode = strumMode});
 }
 
 // Closes the lanes that it gives, so a chord is delivered once. Drums have no chords.
