@@ -49,6 +49,7 @@ DataNode PracticeSectionProvider::Handle(DataArray* msg, bool warn) {
   static const MessageTable<Self> kMessages{
       {"num_sections", [](Self& self) { return static_cast<int>(self.mSections.size()); }},
       {"section_name", [](Self& self, int section) { return self.GetSection(section).name; }},
+      {"section_text", &Self::SectionText},
       {"section_after_last", &Self::SectionAfterLast},
       {"set_start_section", [](Self& self, int section) { self.mStartRow = section + 1; }},
       {"init_sections", [](Self& self) { self.InitData(nullptr); }},
@@ -83,8 +84,14 @@ void PracticeSectionProvider::ReadSections(std::string_view chartPath) {
   mStartRow = 0;
 }
 
-String PracticeSectionProvider::Text(int, int data, Symbol) const {
-  return Localize(DataSymbol(data));
+String PracticeSectionProvider::Text(int, int data, Symbol) const { return SectionText(data - 1); }
+
+String PracticeSectionProvider::SectionText(int index) const {
+  const Symbol name = GetSection(index).name;
+  if (const char* text = TheLocale->Find(name)) return text;
+  String text(name.View());
+  std::ranges::replace(text, '_', ' ');
+  return text;
 }
 
 const PracticeSection& PracticeSectionProvider::GetSection(int index) const {

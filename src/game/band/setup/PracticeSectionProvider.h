@@ -27,6 +27,8 @@ class PracticeSectionProvider : public ListProviderObject {
 
   /// The whole song for an index outside the list.
   const PracticeSection& GetSection(int index) const;
+  /// A chart may name sections that have no text of their own.
+  String SectionText(int index) const;
   float GetSectionStartMs(int index) const { return GetSection(index).startMs; }
   float GetSectionEndMs(int index) const { return GetSection(index).endMs; }
   /// The name of the section after those chosen for practice; empty when there is none.
