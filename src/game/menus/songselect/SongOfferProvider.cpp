@@ -98,6 +98,7 @@ DataNode SongOfferProvider::Handle(DataArray* msg, bool warn) {
        [](Self& self, int row) { return self.Row(row).discSongCount; }},
       {"get_header_download_song_count",
        [](Self& self, int row) { return self.Row(row).downloadSongCount; }},
+      {"fits_set", &Self::FitsSet},
       {"are_headers_selectable", &Self::HeadersSelectable},
       {"sort_difficulty_part", &Self::FindRelevantPart},
       {"reset_sort", &Self::ResetSort},
@@ -269,6 +270,17 @@ int SongOfferProvider::FindRow(const RowKey& key) const {
   return found == mRows.end() ? -1 : static_cast<int>(found - mRows.begin());
 }
 
+int SongOfferProvider::FindHeader(Symbol token) const {
+  const auto found = std::ranges::find_if(
+      mRows, [&](const RowKey& row) { return row.type == kHeader && row.token == token; });
+  return found == mRows.end() ? -1 : static_cast<int>(found - mRows.begin());
+}
+
+int SongOfferProvider::DataIndex(Symbol token) const {
+  const int song = FindRow({.type = kSong, .token = token});
+  return song >= 0 ? song : ListProvider::DataIndex(token);
+}
+
 bool SongOfferProvider::IsTaken(const SongOffer& offer) const {
   return MetaPerformer::Current()->SongInSet(offer.ShortName()) && !IsPractice();
 }
@@ -317,8 +329,8 @@ String SongOfferProvider::Text(int, int index, Symbol slot) const {
 }
 
 String SongOfferProvider::SongCountText(const Element& heading) const {
-  if (mHighlight == heading) return Localize("song_select_play_all");
   const int count = heading.songCount;
+  if (mHighlight == heading && count <= kMaxSetSize) return Localize("song_select_play_all");
   return MakeString(Localize(count == 1 ? "song_select_song" : "song_select_songs"), count);
 }
 
@@ -393,7 +405,7 @@ void SongOfferProvider::SetSetlistMode(bool on) {
 }
 
 int SongOfferProvider::OnSelectHeader(int row) {
-  if (Row(row).songCount > kMaxSetSize) return -1;
+  if (!FitsSet(row)) return -1;
   MetaPerformer& performer = *MetaPerformer::Current();
   performer.ResetSongs();
   for (const Element& song : RowsOf(row)) {

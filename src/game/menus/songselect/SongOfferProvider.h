@@ -50,6 +50,8 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   void InitData(RndDir* dir) override;
   int NumData() const override { return static_cast<int>(mRows.size()); }
   Symbol DataSymbol(int row) const override { return Row(row).token; }
+  /// A heading can have the name of a song, and then it is the song that is meant.
+  int DataIndex(Symbol token) const override;
   String Text(int showing, int row, Symbol slot) const override;
   RndMat* Mat(int showing, int row, Symbol slot) const override;
   Symbol State(int showing, int row, Symbol componentState) const override;
@@ -86,6 +88,8 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   bool IsSetlistMode() const { return mSetlistMode; }
   /// Switching it on opens a slot in the set for each song that could be added.
   void SetSetlistMode(bool on);
+  /// Whether a set can have all the songs of a heading.
+  bool FitsSet(int row) const { return Row(row).songCount <= kMaxSetSize; }
   /// Makes the header's playable songs the set, and returns how many; -1 if there are too many.
   int OnSelectHeader(int row);
   /// The row's song, or a random one for "random_song".
@@ -110,6 +114,7 @@ class SongOfferProvider : public OfferProvider, public ListProvider, public Cont
   std::span<const Element> RowsOf(int row) const;
   /// -1 for none.
   int FindRow(const RowKey& key) const;
+  int FindHeader(Symbol token) const;
 
   void ApplySort() override;
   void AddFunctionRows();

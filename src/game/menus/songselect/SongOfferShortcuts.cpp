@@ -24,7 +24,7 @@ Symbol SongOfferProvider::GetCurrentShortcut(int row) const {
 }
 
 int SongOfferProvider::ShortcutToPos(Symbol shortcut) const {
-  if (!CurrentSort().HasScript(kShortcutScript)) return DataIndex(shortcut);
+  if (!CurrentSort().HasScript(kShortcutScript)) return FindHeader(shortcut);
   for (int row = 0; row < NumData(); ++row) {
     if (Row(row).type != kFunction && PosToShortcut(row) == shortcut) return row;
   }

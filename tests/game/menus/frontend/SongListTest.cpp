@@ -96,6 +96,28 @@ TEST_F(SongList, AHeaderBecomesTheSetOfItsPlayableSongs) {
   EXPECT_EQ(List().OnSelectHeader(Row("Cats")), 0);
 }
 
+TEST_F(SongList, ASongIsFoundThoughItsGroupHasTheSameName) {
+  SetSongs(R"((metal (name "Ore") (artist "Smiths") (genre metal)))");
+  List().InitData(nullptr);
+  List().SetSort("by_genre");
+  const int heading = Row("metal") - 1;
+  EXPECT_EQ(List().DataSymbol(heading), "metal");
+  EXPECT_EQ(List().ShortcutToPos("metal"), heading);
+}
+
+TEST_F(SongList, AGroupThatIsTooLargeForASetDoesNotOfferToPlayAll) {
+  String songs;
+  for (int i = 0; i <= SongOfferProvider::kMaxSetSize; ++i) {
+    songs += MakeString("(s%d (name \"Song\") (artist \"Many\"))", i);
+  }
+  SetSongs(songs);
+  List().InitData(nullptr);
+  const int heading = Row("Many");
+  Script(MakeString("{song_offer_provider set_highlighted_ix %d}", heading));
+  EXPECT_EQ(List().Text(0, heading, "song_count"), "101 songs");
+  EXPECT_EQ(List().OnSelectHeader(heading), -1);
+}
+
 TEST_F(SongList, ASetListIsBuiltSlotBySlotAndPlayedInOrder) {
   List().SetSetlistMode(true);
   EXPECT_EQ(Set(), "any any any any ");
