@@ -143,6 +143,8 @@ class SongMgr : public virtual Vtn::Object, public ContentMgr::Callback {
   bool IsSongShared(Symbol song) const;
   void ResetSharedSongs();
   void SendSongsToLeader();
+  /// What a machine tells of its songs.
+  std::vector<Symbol> SongsToSend() const;
   void ProcessRemoteSharedSongs(const std::vector<Symbol>& remote);
   void SendSharedSongList() const;
   void SyncSharedSongs(const std::vector<Symbol>& songs);
@@ -170,6 +172,9 @@ class SongMgr : public virtual Vtn::Object, public ContentMgr::Callback {
   SongRanking BuildRanking(Symbol part) const;
   /// An empty ranking for a name that is no part.
   const SongRanking& RankingOf(Symbol part) const;
+  String NameWithChart(Symbol song) const;
+  /// Whether another machine's list has the same song, as far as it says.
+  bool IsAmong(const std::vector<Symbol>& remote, Symbol song) const;
   void AddSharedUnlocked(const std::vector<Symbol>& songs);
   Symbol OnGetRandomSong() const;
   bool OnHasMissingParts(Symbol song, MissingPartType type) const;

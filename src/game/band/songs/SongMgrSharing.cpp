@@ -2,11 +2,39 @@
 
 #include <algorithm>
 
+#include "engine/os/file/File.h"
+#include "engine/os/file/StreamChecksum.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/songs/SongMessages.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/session/NetSession.h"
+
+namespace {
+
+/// Packs that were made apart can have songs of one name. So a machine lists a download twice: by
+/// its name, and with its chart after this mark. Others may know only the names.
+constexpr char kChartMark = '#';
+
+}  // namespace
+
+String SongMgr::NameWithChart(Symbol song) const {
+  constexpr int kDigestBytes = 8;
+  const DataArray* audio = Entry(song, "song");
+  const auto chart = FileReadAll(audio ? audio->Find<String>("midi_file") : String());
+  String name = MakeString("%s%c", song, kChartMark);
+  const Sha1Digest digest = Sha1(chart.value_or(std::vector<uint8_t>()));
+  for (int i = 0; i < kDigestBytes; ++i) name += MakeString("%02x", digest[i]);
+  return name;
+}
+
+bool SongMgr::IsAmong(const std::vector<Symbol>& remote, Symbol song) const {
+  if (std::ranges::count(remote, song) == 0) return false;
+  const String opening = MakeString("%s%c", song, kChartMark);
+  const auto chart =
+      std::ranges::find_if(remote, [&](Symbol name) { return name.View().starts_with(opening); });
+  return chart == remote.end() || *chart == Symbol(NameWithChart(song));
+}
 
 bool SongMgr::IsSongShared(Symbol song) const {
   return !IsDownload(song) || std::ranges::count(mSharedSongs, song) > 0;
@@ -20,16 +48,22 @@ void SongMgr::ResetSharedSongs() {
 
 void SongMgr::SendSongsToLeader() {
   ResetSharedSongs();
+  TheNetSession->SendMsg(TheSessionMgr->GetLeaderNum(),
+                         LocalSongsMsg(TheDuviUserMgr->GetLocalParticipantNums(), SongsToSend()));
+}
+
+std::vector<Symbol> SongMgr::SongsToSend() const {
   std::vector<Symbol> songs;
   GetRankedSongs(songs, true);
-  TheNetSession->SendMsg(TheSessionMgr->GetLeaderNum(),
-                         LocalSongsMsg(TheDuviUserMgr->GetLocalParticipantNums(), songs));
+  for (size_t i = 0, count = songs.size(); i < count; ++i) {
+    if (IsDownload(songs[i])) songs.emplace_back(NameWithChart(songs[i]));
+  }
+  return songs;
 }
 
 void SongMgr::ProcessRemoteSharedSongs(const std::vector<Symbol>& remote) {
-  std::erase_if(mSharedSongs, [&](Symbol song) {
-    return IsDownload(song) && std::ranges::count(remote, song) == 0;
-  });
+  std::erase_if(mSharedSongs,
+                [&](Symbol song) { return IsDownload(song) && !IsAmong(remote, song); });
   AddSharedUnlocked(remote);
 }
 

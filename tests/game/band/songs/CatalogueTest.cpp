@@ -108,6 +108,19 @@ TEST_F(CatalogueTest, ADownloadIsSharedOnlyIfEverybodyCanPlayIt) {
   }
 }
 
+TEST_F(CatalogueTest, SongsOfOneNameAreSharedOnlyIfTheirChartsAreTheSame) {
+  mUserFolder.Write("packs/p/songs/a.mid", "one chart");
+  Refresh("", Record("tune"));
+  const std::vector<Symbol> own = TheSongMgr->SongsToSend();
+  TheSongMgr->ProcessRemoteSharedSongs(own);
+  EXPECT_TRUE(TheSongMgr->IsSongShared("tune"));
+  mUserFolder.Write("packs/p/songs/a.mid", "another");
+  TheSongMgr->ProcessRemoteSharedSongs({"tune"});
+  EXPECT_TRUE(TheSongMgr->IsSongShared("tune")) << "An older game tells only the name";
+  TheSongMgr->ProcessRemoteSharedSongs(own);
+  EXPECT_FALSE(TheSongMgr->IsSongShared("tune"));
+}
+
 TEST(Jukebox, NeverPicksWhatWasPlayedLast) {
   Jukebox jukebox;
   EXPECT_TRUE(jukebox.Pick({}).Null());
