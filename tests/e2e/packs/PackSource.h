@@ -12,6 +12,7 @@ std::string RunMkdisc(const TempFolder& source, std::string_view packFolder);
 struct ChartShape {
   std::string_view parts = "DRUMS BASS GUITAR VOCALS";
   std::string_view end = "[end]";
+  int endTick = 9600;
   bool hasHard = true;
   bool hasPhrases = true;
 };

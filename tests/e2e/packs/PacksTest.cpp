@@ -164,6 +164,7 @@ TEST_F(PackMistakesTest, AreNamedAndLeaveThePackAsItWas) {
   const std::pair<ChartShape, const char*> kBadCharts[] = {
       {{.end = "[finish]"}, "lacks the text [end]"},
       {{.parts = "DRUMS BASS GUITAR"}, "no notes on a track PART VOCALS"},
+      {{.endTick = 9130}, "The text [end] cuts PART DRUMS short"},
       {{.hasPhrases = false}, "PART VOCALS has no phrases"},
   };
   for (const auto& [shape, message] : kBadCharts) {
@@ -190,7 +191,7 @@ TEST_F(PackMistakesTest, SoundThatEndsEarlyIsRemarkedOn) {
   mSource.Write("mono.wav", WaveFileBytes({.seconds = 3}));
   mSource.WriteSong(kRecord, kTracks);
   EXPECT_THAT(mSource.MakePack(Pack()),
-              AllOf(HasSubstr("The tracks end after 3 seconds, and the chart after 10"),
+              AllOf(HasSubstr("The tracks end after 3.0 seconds, and the chart after 10.0"),
                     HasSubstr("converted")));
 }
 

@@ -36,6 +36,7 @@ struct PartNotes {
   bool IsEmpty() const { return std::ranges::count(lastGems, kNone) == kNumLevels; }
 
   std::array<int, kNumLevels> lastGems{kNone, kNone, kNone, kNone};  ///< Ticks.
+  int lastNote = kNone;  ///< A gem, or the end of a sung note.
   TickSpan lastFill;
 };
 
@@ -66,8 +67,13 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
     });
   }
   bool HasEnd() const { return mEndTick.has_value(); }
-  float EndMs() const { return mTempoMap->TickToTime(mEndTick.value_or(0)); }
-  float LastNoteMs() const { return mTempoMap->TickToTime(mLastNoteTick); }
+  float EndMs() const { return MsAt(mEndTick.value_or(0)); }
+  /// Whether there is time to finish the part.
+  bool LetsFinish(const PartNotes& part) const {
+    constexpr float kLatestHitMs = 100;
+    return MsAt(part.lastNote) + kLatestHitMs <= EndMs();
+  }
+  float MsAt(int tick) const { return mTempoMap->TickToTime(tick); }
   /// Whether the part's last fill is the free ending.
   bool EndsFreely(const PartNotes& part) const {
     return mCodaTick && part.lastFill.end > 0 && part.lastFill.start >= *mCodaTick;
@@ -91,7 +97,7 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   }
   void AddVocalNote(const VocalNote& note) override {
     mVocals.AddNote(note);
-    AddNoteAt(note.tick);
+    AddNoteAt(note.EndTick());  // A phrase counts only once it is over.
   }
   void OnTambourineGem(int tick) override { mVocals.AddTambourineGem(tick); }
   void StartVocalPlayerPhrase(int tick, int player) override {
@@ -107,7 +113,7 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   void AddBeat(int, int) override {}
 
  private:
-  void AddNoteAt(int tick) { mLastNoteTick = std::max(mLastNoteTick, tick); }
+  void AddNoteAt(int tick) { mPart->lastNote = std::max(mPart->lastNote, tick); }
 
   std::shared_ptr<TempoMap> mTempoMap = std::make_shared<MultiTempoTempoMap>();
   std::shared_ptr<MeasureMap> mMeasureMap = std::make_shared<MeasureMap>();
@@ -116,7 +122,6 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   VocalNoteList mVocals;
   bool mIsSung = false;
   bool mIsEventTrack = false;
-  int mLastNoteTick = 0;
   std::optional<int> mEndTick;
   std::optional<int> mCodaTick;
 };
@@ -150,6 +155,7 @@ String FaultOf(ChartSurvey& survey, const char* name, const char* track) {
   if (!isVocals && survey.EndsFreely(part) && !LeavesALastGem(part)) {
     return MakeString("On %s, the free ending reaches the last gem", track);
   }
+  if (!survey.LetsFinish(part)) return MakeString("The text [end] cuts %s short", track);
   return {};
 }
 
@@ -177,13 +183,14 @@ std::optional<ChartSummary> CheckChart(Job& job, std::span<const uint8_t> chart,
   if (!survey.Read(chart, job.Source())) return fail("The chart is not a sound MIDI file");
   if (!survey.HasEnd()) return fail("The chart lacks the text [end] on a track EVENTS");
 
-  ChartSummary summary{.lastNoteMs = survey.LastNoteMs(), .endMs = survey.EndMs()};
+  ChartSummary summary{.endMs = survey.EndMs()};
   const DataArray* ranks = record.FindArray("rank", false);
   const DataArrayPtr lacks = DataArray::Of({Symbol("lacks")});
   for (const auto& [name, track] : kPartTracks) {
     if (!ranks || ranks->FindOr(name, 0.0f) == 0) continue;
     if (const String fault = FaultOf(survey, name, track); !fault.empty()) return fail(fault);
     summary.parts.emplace_back(name);
+    summary.lastNoteMs = std::max(summary.lastNoteMs, survey.MsAt(survey.Part(name).lastNote));
     if (name == std::string_view("vocals")) continue;
     const DataArrayPtr missing = MissingLevels(name, survey.Part(name));
     if (missing->Size() == 1) continue;

@@ -55,7 +55,7 @@ void RemarkOnEarlyEnd(Job& job, const std::vector<Stem>& stems, const ChartSumma
   constexpr float kUsualRestMs = 5000;
   const float audioMs = LengthMs(stems);
   if (audioMs >= chart.lastNoteMs && audioMs + kUsualRestMs >= chart.endMs) return;
-  job.Remark(MakeString("The tracks end after %d seconds, and the chart after %d",
+  job.Remark(MakeString("The tracks end after %.1f seconds, and the chart after %.1f",
                         audioMs / kMsPerSecond, chart.endMs / kMsPerSecond));
 }
 

@@ -10,6 +10,7 @@
 #include "engine/system/data/DataFile.h"
 #include "game/band/songs/record/SongRecord.h"
 #include "mkdisc/Converter.h"
+#include "mkdisc/ScriptLock.h"
 #include "mkdisc/audio/MoggWriter.h"
 #include "mkdisc/song/SpeechReference.h"
 #include "mkdisc/textures/TextureWriter.h"
@@ -73,6 +74,7 @@ void RecodeTexts(Job& job, DataArray& record) {
 
 void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& stems,
                  std::span<const Symbol> parts) {
+  const auto lock = LockScripts();
   const String root = job.WithExtension("");
   const DataArrayPtr record = source->FindArray("record")->Clone();
   record->Node(0) = Symbol(FileGetName(root));
