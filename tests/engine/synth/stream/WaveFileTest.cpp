@@ -27,6 +27,17 @@ TEST_F(WaveFileTest, WritesAMonoFile) {
             Chunk("RIFF", "WAVE" + kMonoFormat + Chunk("data", "\2\1\xfe\xff")));
 }
 
+TEST_F(WaveFileTest, AnExtensibleHeaderNamesTheRealFormat) {
+  const std::string format =
+      Chunk("fmt ", "\xFE\xFF\1\0"s + Int(16000) + Int(32000) + "\2\0\x10\0"s + "\x16\0\x10\0"s +
+                        Int(4) + "\1\0\0\0\0\0\x10\0\x80\0\0\xAA\0\x38\x9B\x71"s);
+  const std::string file = Chunk("RIFF", "WAVE" + format + Chunk("data", "1234"));
+  BufStream in(file.data(), file.size(), true);
+  const WaveFile wave(in);
+  EXPECT_TRUE(wave.IsPcm16());
+  EXPECT_EQ(wave.NumSamples(), 2);
+}
+
 TEST_F(WaveFileTest, ReadsOnlyTheMarkersThatTheChunksHold) {
   const std::string cues =
       Chunk("cue ", Int(1'000'000) + Cue(2, 3000) + Cue(1, 1000) + Cue(3, 2000));
