@@ -909,6 +909,16 @@ TEST_F(OnlinePlay, AHostWhoLeavesAfterASongHoldsNobodyUp) {
   Await("{game is_game_over}", Alive());
   Run(leader, "{band go_home}");
   AwaitScreen("results_screen", {other});
+TEST_F(OnlinePlay, AFollowerWhoLosesTheServiceAsTheBandSetsOutGoesHome) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  On(kAnn, [this] { Leader().Tap(kPadYellow); });
+  On(kBob, [this] { Leader().Tap(kPadGreen); });
+  while (Run(kAnn, "{net_sync has_destination_screen}") != "1") Step(1);
+  Run(kAnn, "{duvi_ui trigger_event lost_connection}");
+  ExpectDialogOverAWorkingMenu({kAnn}, "lost_connection");
+}
+
 }
 
 TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {

@@ -108,6 +108,7 @@ bool NetSync::AllUsersReady() const {
 void NetSync::Leave() {
   Disable();
   StopWaiting();
+  mDestination = nullptr;
 }
 
 bool NetSync::StopWaiting() {

@@ -45,7 +45,7 @@ class NetSync : public Vtn::Object {
   NetUIState GetUIState() const;
   void Enable() { SetUIState(kNetUIEnabled); }
   void Disable() { SetUIState(kNetUIDisabled); }
-  /// Also stops waiting for the others, who may never answer.
+  /// Also stops waiting for the others, who may never answer, and for a chance to follow them.
   void Leave();
   bool IsEnabled() const { return GetUIState() == kNetUIEnabled; }
   /// Asks about the players of all machines.
