@@ -4,6 +4,7 @@
 #include "engine/obj/PropertyTable.h"
 #include "engine/os/BinStream.h"
 #include "engine/os/input/Joypad.h"
+#include "engine/os/stream/MemStream.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "game/band/characters/CharCache.h"
 #include "game/band/characters/PrefabChar.h"
@@ -201,11 +202,24 @@ void DuviUser::LoadSettings(BinStream& in) {
 }
 
 void DuviUser::LoadChar(BinStream& in) {
+  const std::shared_ptr<CharData> before = mChar;
+  const std::vector<uint8_t> record = CharRecord();
   mChar.reset();
-  if (TheCharCache) TheCharCache->Free(UserNum());
-  if (in.Eof()) return;
-  ReadChar(in);
-  if (TheCharCache) TheCharCache->Request(UserNum(), mControllerType, GetChar(), false);
+  if (!in.Eof()) ReadChar(in);
+  if (mChar && CharRecord() == record) {
+    // Told again, as after a change of host. That character may be on stage.
+    mChar = before;
+    return;
+  }
+  if (!TheCharCache) return;
+  TheCharCache->Free(UserNum());
+  if (mChar) TheCharCache->Request(UserNum(), mControllerType, GetChar(), false);
+}
+
+std::vector<uint8_t> DuviUser::CharRecord() const {
+  MemStream out;
+  SaveChar(out);
+  return out.TakeBytes();
 }
 
 void DuviUser::ReadChar(BinStream& in) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "engine/beatmatch/TrackType.h"
 #include "engine/os/user/User.h"
@@ -104,6 +105,7 @@ class DuviUser : public User {
   /// Tells the session, if it holds this user.
   void UpdateData(uint32_t mask);
   void SaveChar(BinStream& out) const;
+  std::vector<uint8_t> CharRecord() const;
   void LoadSettings(BinStream& in);
   void LoadChar(BinStream& in);
   void ReadChar(BinStream& in);

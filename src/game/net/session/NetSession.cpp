@@ -88,8 +88,16 @@ void NetSession::Poll() {
   PollStart();
   PollJoin();
   PollAddition();
+  if (mPeers) PollHost();
   if (mPeers) PollDepartures();
   DidezeSession::Poll();
+}
+
+// What the players here chose last went to the old host, and was lost if that had already gone.
+void NetSession::PollHost() {
+  const uint32_t host = DidezeSession::HostMachine();
+  if (mState == kJoining || host == 0 || std::exchange(mHostMachine, host) == host) return;
+  for (const User* user : GetLocalPlayers()) SendChange(*user, Synchronizable::kSyncAll);
 }
 
 void NetSession::PollDepartures() {
@@ -149,6 +157,7 @@ void NetSession::HostPeerSession() {
 }
 
 bool NetSession::OnSessionReady(const SessionReadyMsg& msg) {
+  mHostMachine = DidezeSession::HostMachine();
   // The failure of a session that is being replaced would pass for that of the new one.
   if (mDropping) return false;
   if (mState == kJoining) {

@@ -189,10 +189,12 @@ class NetSession : public MsgSource {
   void CancelPendingWork();
   void PollDepartures();
   void TakeOver();
+  void PollHost();
 
   void SendToHost(const NetMessage& msg);
   void SendToAllClientsExcept(const NetMessage& msg, PacketType type, uint32_t except);
   std::vector<int> RemotePlayers() const;
+  void SendChange(const User& user, uint32_t mask);
 
   void AddLocalToSession(User& user);
   void AddRemoteToSession(User& user);
@@ -235,6 +237,7 @@ class NetSession : public MsgSource {
 
   /// Those whose players this machine still lists, since another is the host.
   std::vector<uint32_t> mDepartedMachines;
+  uint32_t mHostMachine = 0;  ///< Whom the players here have told all about themselves.
 
   std::set<uint32_t> mLoadingMachines;
   int mGameStartDelayMs = 0;

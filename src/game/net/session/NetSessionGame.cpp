@@ -9,6 +9,8 @@
 
 void NetSession::CheckAllReady() {
   if (mState != kIdle || mPlayers.empty() || !IsHost()) return;
+  // The band has to know its new leader first.
+  if (mHostMachine != DidezeSession::HostMachine()) return;
   if (!std::ranges::all_of(GetUserList(), &User::IsReady)) return;
   mState = kLoading;
   PopulateLoadingList();

@@ -84,6 +84,7 @@ void NetSession::TakeSeats(JoinResponseMsg& response) {
   FinishJoin(response);
   mData = mJoinTarget;
 
+  mHostMachine = mJoinedHost;
   for (User* user : users) {
     const int oldID = user->UserNum();
     const int newID = response.GetNewPlayerID(oldID);

@@ -168,10 +168,13 @@ void NetSession::OnMsg(const NewPlayerMsg& msg) {
 
 void NetSession::UpdateUserData(int player, uint32_t mask) {
   if (mState == kJoining || !HasLocalPlayer(player)) return;
-  const ChangePlayerMsg msg(*Net::GetUser(player), mask);
-  if (!IsHost()) return SendToHost(msg);
-  SendMsgToAll(msg);
+  SendChange(*Net::GetUser(player), mask);
   CheckAllReady();
+}
+
+void NetSession::SendChange(const User& user, uint32_t mask) {
+  const ChangePlayerMsg msg(user, mask);
+  IsHost() ? SendMsgToAll(msg) : SendToHost(msg);
 }
 
 void NetSession::SetAllLocalReadyStatus(bool ready) {
