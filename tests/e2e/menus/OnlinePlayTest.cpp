@@ -21,6 +21,8 @@
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/menus/lobby/MatchmakingScreen.h"
+#include "game/menus/lobby/MatchmakingSlot.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/player/Player.h"
@@ -932,6 +934,32 @@ TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {
 }
 
 TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
+TEST_F(OnlinePlay, ANewLeaderStaysWhenTheLastFollowerGoesHome) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Kill(kBob);
+  Await("{== {session num_players} 2}", Alive());
+  const Who leader = Leading(), other = leader == kAnn ? kCat : kAnn;
+  Run(other, "{band go_home}");
+  Await("{session is_local}", {leader});
+  Step(App::kFramesPerSecond);
+  EXPECT_EQ(Run(leader, "{duvi_ui current_event}"), "");
+  AwaitScreen("song_select_screen", {leader});
+}
+
+TEST_F(OnlinePlay, ADuelWhoseHostVanishesWaitsForAnotherRival) {
+  Gather({kTrackDrum, kTrackDrum});
+  Meet({"main_online", "online_duels", "online_host_duel"},
+       {"main_online", "online_duels", "online_join_duel"});
+  On(kAnn, [this] { Arrive(kTrackDrum); });
+  Kill(kBob);
+  Await("{== {session num_players} 1}", {kAnn});
+  const auto& lobby = dynamic_cast<MatchmakingScreen&>(*TheUI->CurrentScreen());
+  EXPECT_EQ(lobby.GetSlotObj(0)->GetOption(), MatchmakingSlot::Option::kRemoteOnly);
+}
+
   Gather({kTrackDrum, kTrackGuitar});
   Choose(kBob, {"main_online", "online_host_band"});
   Await("{== {session num_players} 1}", {kBob});

@@ -207,7 +207,8 @@ MatchmakingSlot::Option MatchmakingSlot::GenerateCurrentOption() {
     if (user->HasChar()) return kReady;
     return ModeHas("ranked") && user->GetTrackType() == kTrackNone ? kChoosePart : kChooseChar;
   }
-  if (IsOnlineDuel() && mSlotNum == 1) return kRemoteOnly;
+  // Whoever has taken the duel over from its host sits in the second.
+  if (IsOnlineDuel() && (mSlotNum == 1 || TheDuviUserMgr->GetUserFromSlot(1))) return kRemoteOnly;
 
   PopulateUserJoinFromUserNames(PopulateUserNameList());
   const auto anybody = [this](JoinState state) {

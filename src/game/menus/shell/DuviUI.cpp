@@ -292,6 +292,8 @@ DataNode DuviUI::OnTransitionComplete(DataArray* msg) {
 // The leader of the band has gone with the last host, or else the two would disagree.
 bool DuviUI::OnBecameHost(int player) {
   mBecameHostMs = SystemMs();
+  const DuviUser* lastLeader = TheSessionMgr->GetLeaderUser();
+  mLastLeadersMachine = lastLeader ? lastLeader->MachineID() : User::kNoMachine;
   TheSessionMgr->SetLeaderNum(player);
   TheGameConfig->SetSyncDirty(Synchronizable::kSyncAll);
   TheUI->Handle(Message("game_changed"), false);
@@ -313,8 +315,7 @@ bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
   const int leader = TheSessionMgr->GetLeaderNum();
   if (wasBlocked && TheNetSession->HasLocalPlayer(leader)) TheNetSync->CheckNetAllComplete();
   if (!mHandleRemotePlayerLeft) return false;
-  const bool isLeftAlone =
-      TheNetSession->IsLocal() && mBecameHostMs && SystemMs() - *mBecameHostMs < kSettlingMs;
+  const bool isLeftAlone = TheNetSession->IsLocal() && IsOfLostBand(player);
   if (ModeHas("is_h2h_arrangement")) {
     const bool isDuelOver = TheNetSession->GetState() == NetSession::kIdle;
     isDuelOver ? DisbandAfterSet(kDisbandOpponentLeft) : Disband(kDisbandOpponentLeft);
@@ -326,6 +327,14 @@ bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
     return true;
   }
   return false;
+}
+
+/// Whether the player went with the last leader, or fell silent. For a machine that has lost the
+/// session, everybody does.
+bool DuviUI::IsOfLostBand(int player) const {
+  if (!mBecameHostMs || SystemMs() - *mBecameHostMs >= kSettlingMs) return false;
+  const uint32_t machine = TheDuviUserMgr->GetDuviUser(player)->MachineID();
+  return machine == mLastLeadersMachine || TheNetSession->HasLost(machine);
 }
 
 void DuviUI::DisbandAfterSet(DisbandReason reason) {

@@ -99,6 +99,7 @@ class DuviUI : public UISink, public MsgSource, public FrontEnd {
   void TriggerPostponedEvent();
   void CheckDevicesAfterDismissal();
   void Disband(DisbandReason reason) { TriggerEvent("disband", Message("init", reason)); }
+  bool IsOfLostBand(int player) const;
   void DisbandAfterSet(DisbandReason reason);
 
   DataNode OnTransitionComplete(DataArray* msg);
@@ -120,6 +121,7 @@ class DuviUI : public UISink, public MsgSource, public FrontEnd {
   bool mInviteAccepted = false;
   bool mHandleRemotePlayerLeft = true;
   std::optional<int64_t> mBecameHostMs;
+  uint32_t mLastLeadersMachine = 0;
   Symbol mLastDisbandError = "error_abandoned";
 
   bool mPanelsResolved = false;

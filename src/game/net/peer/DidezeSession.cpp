@@ -54,9 +54,10 @@ class DidezeSession::VuvUCallback : public Dideze::OperationCallback {
                    change->GetNewMasterStation() == Station::GetLocalStation();
     } else if (const auto* removal = Dideze::RemoveFromStoreOperation::DynamicCast(operation)) {
       const Dideze::DOHandle object = removal->GetTargetHandle();
-      if (object.IsA(Station::s_uiClassID)) {
-        mDeparted.push_back(Station::ConvertDOHandleToID(object));
-      }
+      if (!object.IsA(Station::s_uiClassID)) return;
+      const Station* station = Station::Find(object);
+      const bool isLoss = !station || station->GetState() != Station::Leaving;
+      mDepartures.push_back({Station::ConvertDOHandleToID(object), isLoss});
     }
   }
 
@@ -65,9 +66,9 @@ class DidezeSession::VuvUCallback : public Dideze::OperationCallback {
     return std::exchange(mHostLeft, false);
   }
 
-  std::vector<uint32_t> TakeDeparted() {
+  std::vector<Departure> TakeDepartures() {
     ScopedLock lock(mLock);
-    return std::exchange(mDeparted, {});
+    return std::exchange(mDepartures, {});
   }
 
  private:
@@ -75,7 +76,7 @@ class DidezeSession::VuvUCallback : public Dideze::OperationCallback {
 
   CriticalSection mLock;
   bool mHostLeft = false;
-  std::vector<uint32_t> mDeparted;
+  std::vector<Departure> mDepartures;
 };
 
 DidezeSession::DidezeSession(bool create) : mCallback(std::make_unique<VuvUCallback>()) {
@@ -141,4 +142,6 @@ void DidezeSession::CancelJoinSession() {
 
 bool DidezeSession::HasHostLeft() { return mCallback->TakeHostLeft(); }
 
-std::vector<uint32_t> DidezeSession::TakeDepartedClients() { return mCallback->TakeDeparted(); }
+std::vector<DidezeSession::Departure> DidezeSession::TakeDepartures() {
+  return mCallback->TakeDepartures();
+}

@@ -34,8 +34,12 @@ class DidezeSession {
 
   /// Whether this machine has become the host since the last call.
   bool HasHostLeft();
-  /// The machines that have left since the last call, in that order.
-  std::vector<uint32_t> TakeDepartedClients();
+  struct Departure {
+    uint32_t machine = 0;
+    bool isLoss = false;  ///< It fell silent, and did not take its leave.
+  };
+  /// Those since the last call.
+  std::vector<Departure> TakeDepartures();
 
  private:
   class VuvUCallback;

@@ -102,7 +102,10 @@ void NetSession::PollHost() {
 
 void NetSession::PollDepartures() {
   if (mPeers->HasHostLeft() && IsHost()) TakeOver();
-  for (const uint32_t machine : mPeers->TakeDepartedClients()) RemoveClient(machine);
+  for (const auto& [machine, isLoss] : mPeers->TakeDepartures()) {
+    if (isLoss) mLostMachines.insert(machine);
+    RemoveClient(machine);
+  }
 }
 
 void NetSession::TakeOver() {
@@ -151,13 +154,14 @@ void NetSession::QueuePeerSession() {
 
 void NetSession::HostPeerSession() {
   mDepartedMachines.clear();
+  mLostMachines.clear();
   mPeers.reset();
   mPeers = std::make_unique<DidezeSession>(true);
+  mHostMachine = DidezeSession::HostMachine();
   for (User* user : GetUserList()) user->SetMachineID(DidezeSession::HostMachine());
 }
 
 bool NetSession::OnSessionReady(const SessionReadyMsg& msg) {
-  mHostMachine = DidezeSession::HostMachine();
   // The failure of a session that is being replaced would pass for that of the new one.
   if (mDropping) return false;
   if (mState == kJoining) {

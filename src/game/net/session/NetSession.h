@@ -119,6 +119,8 @@ class NetSession : public MsgSource {
   /// False too when the machine has no player at all.
   bool ArePlayersOf(std::span<const int> players, uint32_t machine) const;
   bool HasPlayerOn(uint32_t machine) const;
+  /// Whether the machine fell silent, and did not take its leave.
+  bool HasLost(uint32_t machine) const { return mLostMachines.contains(machine); }
   /// The machine has left, and its players with it.
   void RemoveClient(uint32_t machine);
 
@@ -187,14 +189,14 @@ class NetSession : public MsgSource {
   void HostPeerSession();
   void QueuePeerSession();
   void CancelPendingWork();
+  void PollHost();
   void PollDepartures();
   void TakeOver();
-  void PollHost();
 
   void SendToHost(const NetMessage& msg);
+  void SendChange(const User& user, uint32_t mask);
   void SendToAllClientsExcept(const NetMessage& msg, PacketType type, uint32_t except);
   std::vector<int> RemotePlayers() const;
-  void SendChange(const User& user, uint32_t mask);
 
   void AddLocalToSession(User& user);
   void AddRemoteToSession(User& user);
@@ -235,9 +237,10 @@ class NetSession : public MsgSource {
   int mJoinWaitMs = 0;
   std::optional<int64_t> mJoinDeadlineMs;  ///< On the system's clock.
 
+  uint32_t mHostMachine = 0;  ///< Whom the players here have told all about themselves.
   /// Those whose players this machine still lists, since another is the host.
   std::vector<uint32_t> mDepartedMachines;
-  uint32_t mHostMachine = 0;  ///< Whom the players here have told all about themselves.
+  std::set<uint32_t> mLostMachines;
 
   std::set<uint32_t> mLoadingMachines;
   int mGameStartDelayMs = 0;

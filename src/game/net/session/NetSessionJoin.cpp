@@ -27,6 +27,7 @@ bool NetSession::Join(NetSearchResult* result) {
   SetBusy(true);
   mJobs.CancelJob(mPeerJob);
   mDepartedMachines.clear();
+  mLostMachines.clear();
   mPeers.reset();
   mPeers = std::make_unique<DidezeSession>(false);
   TheSyncStore->DropHeld();
@@ -83,8 +84,8 @@ void NetSession::TakeSeats(JoinResponseMsg& response) {
   mPlayers.clear();
   FinishJoin(response);
   mData = mJoinTarget;
-
   mHostMachine = mJoinedHost;
+
   for (User* user : users) {
     const int oldID = user->UserNum();
     const int newID = response.GetNewPlayerID(oldID);
