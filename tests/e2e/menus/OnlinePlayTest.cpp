@@ -1253,7 +1253,6 @@ TEST_P(OnlineLoss, OfTheHostLeavesTheOthersPlayingAndOpenToNewcomers) {
   AwaitScreen("matchmaking_screen", Alive());
   Run(other, "{band go_home}");
   Await("{session is_local}", {leader});
-  Run(leader, "{matchmaker find_players}");
   Choose(other, {"online_join_band"});
   AwaitScreen("matchmaking_screen", {other});
   Await("{== {session num_players} 2}", Alive());
