@@ -1285,3 +1285,15 @@ INSTANTIATE_TEST_SUITE_P(Menus, OnlineLoss,
                          testing::Values(kInTheLobby, kWhileLoading, kInMidSong));
 
 }  // namespace
+TEST_F(OnlineBand, ANewLeaderGetsTheListOfBattlesAnew) {
+  GatherForBattles({kTrackBass, kTrackGuitar, kTrackDrum});
+  for (const Who who : {kAnn, kCat}) On(who, [who] { Found(kNames[who]); });
+  GoToBattles();
+  Kill(kBob);
+  Await("{== {session num_players} 2}", Alive());
+  Step(App::kFramesPerSecond);
+  Await("{== {battle_list_panel get status} ''}", Alive());
+  Press(Leading(), {kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+}
+
