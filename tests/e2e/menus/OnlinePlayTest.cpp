@@ -457,6 +457,24 @@ TEST_F(OnlinePlay, ABackEndThatDoesNotAnswerIsReportedAndCanBeLeft) {
 class OnlineVoices : public OnlinePlay {
  protected:
   static constexpr float kNote = 57;
+TEST_F(OnlinePlay, AHostWhoseBackEndIsSilentCanGoHome) {
+  Gather({kTrackDrum});
+  Choose(kAnn, {"main_online", "online_host_band"});
+  AwaitScreen("matchmaking_screen", {kAnn});
+  Await("{== {session num_players} 1}", {kAnn});
+  Press(kAnn, {kPadRed});
+  Await("{== {session num_players} 0}", {kAnn});
+  mBackEnd->Kill();
+  for (const JoypadButton button : {kPadGreen, kPadGreen, kPadRed}) {
+    On(kAnn, [this, button] {
+      Leader().Release(button);
+      Leader().Tap(button);
+    });
+    Step(App::kFramesPerSecond);
+  }
+  AwaitScreen("main_screen", {kAnn}, 1);
+}
+
   static constexpr double kHz = 220;
   static constexpr float kSilent = 0.002f;
   static constexpr float kLoud = 0.02f;
