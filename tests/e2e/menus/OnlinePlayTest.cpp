@@ -889,6 +889,11 @@ TEST_F(OnlinePlay, AFollowerWhoTurnsToAnotherPageAsTheBandSetsOutComesAlong) {
   Gather({kTrackDrum, kTrackGuitar});
   Meet();
   On(kAnn, [this] { Leader().Tap(kPadYellow); });
+  On(kAnn, [this] { Arrive(kTrackGuitar); });
+  On(kAnn, [this] { mPlayers.back().Pad().Tap(kPadRed); });
+  Step(App::kFramesPerSecond / 2);
+  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "") << "Of somebody without a place";
+
   On(kBob, [this] { Leader().Tap(kPadGreen); });
   AwaitScreen("song_select_screen", Alive());
 }
