@@ -647,6 +647,13 @@ TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
   EXPECT_THAT(
       RunOnAll(
           "{map $user {band members} {array {$user get_track_sym} {$user get_difficulty_sym}}}"),
+  for (const Who who : Alive()) {
+    Press(who, {kPadRed, kPadRed});
+    EXPECT_EQ(Run(who, "{duvi_ui current_event}"), "remote_exit") << "The part stays";
+    Shoot(who, "part_stays");
+    Press(who, {kPadRed, kPadGreen});
+  }
+  Await("{matchmaking_screen all_ready}", Alive());
       Each("((bass hard) (bass hard))"));
   ExpectTheSameResults();
 }

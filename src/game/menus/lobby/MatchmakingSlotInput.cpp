@@ -127,10 +127,13 @@ bool MatchmakingSlot::PressWhileChoosing(JoypadAction action) {
   DuviUser* user = GetUser();
   if (action != kActionCancel || !user) return false;
   PlaySound("button_back");
-  const bool chosePart =
-      ModeHas("ranked") && TrackTypeToControllerType(user->GetTrackType()) == kControllerGuitar;
-  if (mOption == kChooseChar && chosePart) {
+  // A rival has been found by the part, so that stays.
+  const bool mayChangePart = ModeHas("ranked") && TheNetSession->IsLocal() &&
+                             TrackTypeToControllerType(user->GetTrackType()) == kControllerGuitar;
+  if (mOption == kChooseChar && mayChangePart) {
     user->SetTrackType(kTrackNone);
+    // A rival who is on the way with the old part is turned away.
+    TheSessionMgr->GetMatchmaker().UpdateMatchmakingSettings();
     mScreen.UpdateAll();
   } else if (mOption == kChooseChar && WarnRemovePlayer()) {
     mScreen.Handle(Message("on_confirm_abandon"), true);
