@@ -57,6 +57,14 @@ void TrackPanelDir::ArrangeGemTracks(bool practice) {
   std::erase_if(order, [this](TrackInstrument instrument) { return !GemScene(instrument); });
   if (bySlots) PlaceDrumStreakMeter(order);
 
+  // The places are only for those who play.
+  for (TrackInstrument instrument : kTrackInstruments) {
+    if (GemTrackDir* track = GemScene(instrument)) {
+      track->SetPlayerIntro(nullptr);
+      track->SetFailedFeedback(nullptr);
+      track->SetFinaleTarget(nullptr);
+    }
+  }
   std::vector<GemTrackDir*> tracks;
   for (TrackInstrument instrument : order) tracks.push_back(GemScene(instrument));
   SetGemTracks(tracks);

@@ -344,7 +344,8 @@ void DuviTrack::DisablePlayer(int reason) {
   const bool disconnected = mParent && mParent->PlayerDisconnected();
   if (mDisabled && disconnected) {
     Send(mFailedFeedback, Message("reset"));
-    SendLater(mFailedFeedback, Message("disconnected"), 0);
+    // By then another player may have this one's place.
+    SendLater(ThisDir(), Message("failed_task", disconnected, reason), 0);
   } else if (mDisabled && !(mParent && mParent->FailedAtStart())) {
     return;
   }

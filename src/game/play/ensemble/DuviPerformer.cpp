@@ -69,7 +69,7 @@ float DuviPerformer::GetNotesHitFraction() const {
 StarBasis DuviPerformer::GetStarBasis() const {
   StarBasis basis;
   for (const Player* player : GetDuvi()->GetActivePlayers()) {
-    if (player->GetTrackType() == kTrackNone) continue;
+    if (player->GetTrackType() == kTrackNone || player->IsDisconnectedAtStart()) continue;
     basis.instruments |= 1 << player->GetTrackType();
     basis.basePoints += player->GetBaseMaxPoints();
     basis.bonusPoints += player->GetBaseBonusPoints();

@@ -150,6 +150,8 @@ class Player : public Performer, public MsgSource {
   /// To be called after every change of the crowd rating.
   void CheckCrowdFailure();
   void EnterDisconnectedState();
+  /// Whether it had left before this attempt at the song.
+  bool IsDisconnectedAtStart() const { return mDisconnectedAtStart; }
   /// Whether it came into this song failed from the last.
   bool IsFailedAtStart() const { return mFailedAtStart; }
   void ClearFailedAtStart() { mFailedAtStart = false; }

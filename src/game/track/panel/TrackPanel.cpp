@@ -149,6 +149,11 @@ void TrackPanel::Reset() {
     for (const auto& track : mTracks) track->Jump(SongClockMs());
   }
   HandleType(Message("on_reset"));
+  // Whoever has left before an attempt needs no lane in it.
+  for (const auto& track : mTracks) {
+    if (TheGameMode->Rules().isDuviArrangement && track->PlayerDisconnected())
+      mScene->SetProperty(track->GetTrackConfig().Type(), 0);
+  }
   mScene->ConfigureTracks();
   if (MetaPerformer::Current()->GetNoOverdrive()) OnEveryTrack<&Track::SetNoOverdrive>();
   if (TourBand() && TourBand()->IsInBattle()) TheGame->SetDaziReset(true);
@@ -228,7 +233,12 @@ void TrackPanel::ToggleCamTweaking() {
 // What the scene asks
 
 std::vector<TrackInstrument> TrackPanel::GetTrackOrder(bool leaveOutVocals) const {
-  return TheGameConfig->GetInstrumentTrackOrder(leaveOutVocals);
+  std::vector<TrackInstrument> order = TheGameConfig->GetInstrumentTrackOrder(leaveOutVocals);
+  for (const auto& track : mTracks) {
+    if (track->PlayerDisconnected())
+      std::erase(order, GetTrackInstrument(track->GetTrackConfig().Type()));
+  }
+  return order;
 }
 
 int TrackPanel::GetNumPlayers() const { return TheDuviUserMgr->GetNumParticipants(); }
