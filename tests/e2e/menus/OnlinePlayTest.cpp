@@ -115,6 +115,10 @@ class OnlinePlay : public MenuTest {
     Await("{== {session state} 3}", Alive());
   }
 
+  void PlayOrRest(bool plays) {
+    for (const Who who : Alive()) On(who, [this, plays] { mPlayers.front().SetIdle(!plays); });
+  }
+
   void ExpectTheSameResults() {
     AwaitScreen("results_screen", Alive(), kLongestSongSeconds);
     const std::vector<String> results = RunOnAll(
@@ -453,10 +457,6 @@ TEST_F(OnlinePlay, ABackEndThatDoesNotAnswerIsReportedAndCanBeLeft) {
   AwaitScreen("main_screen", {kAnn});
 }
 
-/// Ann listens to the others, unless somebody else is named.
-class OnlineVoices : public OnlinePlay {
- protected:
-  static constexpr float kNote = 57;
 TEST_F(OnlinePlay, AHostWhoseBackEndIsSilentCanGoHome) {
   Gather({kTrackDrum});
   Choose(kAnn, {"main_online", "online_host_band"});
@@ -475,6 +475,10 @@ TEST_F(OnlinePlay, AHostWhoseBackEndIsSilentCanGoHome) {
   AwaitScreen("main_screen", {kAnn}, 1);
 }
 
+/// Ann listens to the others, unless somebody else is named.
+class OnlineVoices : public OnlinePlay {
+ protected:
+  static constexpr float kNote = 57;
   static constexpr double kHz = 220;
   static constexpr float kSilent = 0.002f;
   static constexpr float kLoud = 0.02f;
@@ -643,10 +647,6 @@ TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
     Press(who, {kPadDown, kPadGreen, kPadGreen});
   }
   Await("{&& {== {session num_players} 2} {matchmaking_screen all_ready}}", Alive());
-  StartSong();
-  EXPECT_THAT(
-      RunOnAll(
-          "{map $user {band members} {array {$user get_track_sym} {$user get_difficulty_sym}}}"),
   for (const Who who : Alive()) {
     Press(who, {kPadRed, kPadRed});
     EXPECT_EQ(Run(who, "{duvi_ui current_event}"), "remote_exit") << "The part stays";
@@ -654,6 +654,10 @@ TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
     Press(who, {kPadRed, kPadGreen});
   }
   Await("{matchmaking_screen all_ready}", Alive());
+  StartSong();
+  EXPECT_THAT(
+      RunOnAll(
+          "{map $user {band members} {array {$user get_track_sym} {$user get_difficulty_sym}}}"),
       Each("((bass hard) (bass hard))"));
   ExpectTheSameResults();
 }
@@ -885,6 +889,11 @@ TEST_F(OnlinePlay, AFollowerWhoStaysSeesWhomItWaitsFor) {
   Shoot(kAnn, "stays");
   EXPECT_EQ(Run(kAnn, "{with helpbar {&& {cancel.grp showing} {waiting.grp showing}}}"), "1");
 
+  On(kAnn, [this] { Arrive(kTrackGuitar); });
+  On(kAnn, [this] { mPlayers.back().Pad().Tap(kPadRed); });
+  Step(App::kFramesPerSecond / 2);
+  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "") << "Of somebody without a place";
+
   // Another notice does not hide the end.
   Run(kAnn, "{duvi_ui trigger_event mic_lost}");
   Run(kBob, "{band go_home}");
@@ -896,13 +905,18 @@ TEST_F(OnlinePlay, AFollowerWhoTurnsToAnotherPageAsTheBandSetsOutComesAlong) {
   Gather({kTrackDrum, kTrackGuitar});
   Meet();
   On(kAnn, [this] { Leader().Tap(kPadYellow); });
-  On(kAnn, [this] { Arrive(kTrackGuitar); });
-  On(kAnn, [this] { mPlayers.back().Pad().Tap(kPadRed); });
-  Step(App::kFramesPerSecond / 2);
-  EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "") << "Of somebody without a place";
-
   On(kBob, [this] { Leader().Tap(kPadGreen); });
   AwaitScreen("song_select_screen", Alive());
+}
+
+TEST_F(OnlinePlay, AFollowerWhoLosesTheServiceAsTheBandSetsOutGoesHome) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  On(kAnn, [this] { Leader().Tap(kPadYellow); });
+  On(kBob, [this] { Leader().Tap(kPadGreen); });
+  while (Run(kAnn, "{net_sync has_destination_screen}") != "1") Step(1);
+  Run(kAnn, "{duvi_ui trigger_event lost_connection}");
+  ExpectDialogOverAWorkingMenu({kAnn}, "lost_connection");
 }
 
 TEST_F(OnlinePlay, EachNextLeaderGoesOnWhereTheLastOneLeft) {
@@ -920,50 +934,6 @@ TEST_F(OnlinePlay, EachNextLeaderGoesOnWhereTheLastOneLeft) {
   EXPECT_THAT(RunOnAll("{== {band leads} {with helpbar {confirm.grp showing}}}"), Each("1"));
 }
 
-TEST_F(OnlinePlay, AHostWhoLeavesAfterASongHoldsNobodyUp) {
-  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
-  Meet();
-  Press(kBob, {kPadGreen});
-  AwaitScreen("song_select_screen", Alive());
-  Run(kBob, "{meta_performer set_songs (slowneon papersatellites)} {song_select_panel play}");
-  AwaitScreen("setup_screen", Alive());
-  GetReady();
-  Await("{game is_game_over}", Alive());
-  while (Run(kAnn, "{ui in_transition}") != "1") Step(1);
-  Kill(kBob);
-  AwaitScreen("results_screen", Alive());
-
-  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
-  const Who leader = Leading(), other = leader == kAnn ? kCat : kAnn;
-  Press(leader, {kPadGreen});
-  Await("{== {session state} 3}", Alive());
-  EXPECT_THAT(RunOnAll("{meta_performer song}"), Each("papersatellites"));
-  Await("{game is_game_over}", Alive());
-  Run(leader, "{band go_home}");
-  AwaitScreen("results_screen", {other});
-TEST_F(OnlinePlay, AFollowerWhoLosesTheServiceAsTheBandSetsOutGoesHome) {
-  Gather({kTrackDrum, kTrackGuitar});
-  Meet();
-  On(kAnn, [this] { Leader().Tap(kPadYellow); });
-  On(kBob, [this] { Leader().Tap(kPadGreen); });
-  while (Run(kAnn, "{net_sync has_destination_screen}") != "1") Step(1);
-  Run(kAnn, "{duvi_ui trigger_event lost_connection}");
-  ExpectDialogOverAWorkingMenu({kAnn}, "lost_connection");
-}
-
-}
-
-TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {
-  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
-  Meet();
-  StartSong();
-  Kill(kCat);
-  Await("{== {session num_players} 2}", {kAnn, kBob});
-  Kill(kBob);
-  AwaitScreen("results_screen", {kAnn});
-}
-
-TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
 TEST_F(OnlinePlay, ANewLeaderStaysWhenTheLastFollowerGoesHome) {
   Gather({kTrackDrum, kTrackGuitar, kTrackBass});
   Meet();
@@ -990,6 +960,86 @@ TEST_F(OnlinePlay, ADuelWhoseHostVanishesWaitsForAnotherRival) {
   EXPECT_EQ(lobby.GetSlotObj(0)->GetOption(), MatchmakingSlot::Option::kRemoteOnly);
 }
 
+TEST_F(OnlinePlay, AHostWhoLeavesAfterASongHoldsNobodyUp) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Run(kBob, "{meta_performer set_songs (slowneon papersatellites)} {song_select_panel play}");
+  AwaitScreen("setup_screen", Alive());
+  GetReady();
+  Await("{game is_game_over}", Alive());
+  while (Run(kAnn, "{ui in_transition}") != "1") Step(1);
+  Kill(kBob);
+  AwaitScreen("results_screen", Alive());
+
+  for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
+  const Who leader = Leading(), other = leader == kAnn ? kCat : kAnn;
+  Press(leader, {kPadGreen});
+  Await("{== {session state} 3}", Alive());
+  EXPECT_THAT(RunOnAll("{meta_performer song}"), Each("papersatellites"));
+  Await("{game is_game_over}", Alive());
+  Run(leader, "{band go_home}");
+  AwaitScreen("results_screen", {other});
+}
+
+TEST_F(OnlinePlay, WhatIsChosenWhileNobodyHasMissedTheHostCounts) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  ChooseSong();
+  Kill(kBob);
+  Press(kAnn, {kPadDown});
+  Press(kCat, {kPadUp});
+  GetReady();
+  EXPECT_EQ(Run(kAnn, "{session num_players}"), "3") << "Bob has not been missed yet";
+  Await("{== {session state} 3}", Alive());
+  const std::vector<String> levels = RunOnAll("{map $user {band members} {$user get_difficulty}}");
+  EXPECT_THAT(levels, Each(levels.front()));
+  ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, AHostWhoVanishesAsTheBandFailsLeavesTheOthersAnotherTry) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  PlayOrRest(false);
+  StartSong(kLongestSongSeconds);
+  while (Run(kAnn, "{&& {game lost} {ui in_transition}}") != "1") Step(1);
+  Kill(kBob);
+  AwaitScreen("lose_screen", Alive());
+  PlayOrRest(true);
+  Press(Leading(), {kPadGreen});
+  Await("{== {session state} 3}", Alive());
+  Step(8 * App::kFramesPerSecond);
+  Shoot(kAnn, "without_host");
+  ExpectTheSameResults();
+  EXPECT_EQ(Run(kAnn, "{size {results_panel get players}}"), "2");
+  EXPECT_EQ(Run(kAnn, "{results_panel get stars}"), "5") << "Nobody counts who was gone before";
+}
+
+TEST_F(OnlinePlay, AHostWhoVanishesWithTheNextTryLeavesItToTheOthers) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  PlayOrRest(false);
+  StartSong();
+  AwaitScreen("lose_screen", Alive());
+  PlayOrRest(true);
+  On(kBob, [this] { Leader().Tap(kPadGreen); });
+  while (Run(kBob, "{game is_game_over}") == "1") Step(1);
+  Kill(kBob);
+  ExpectTheSameResults();
+}
+
+TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  StartSong();
+  Kill(kCat);
+  Await("{== {session num_players} 2}", {kAnn, kBob});
+  Kill(kBob);
+  AwaitScreen("results_screen", {kAnn});
+}
+
+TEST_F(OnlinePlay, GoingBackJustBeforeAJoinSucceedsHoldsNobodyUp) {
   Gather({kTrackDrum, kTrackGuitar});
   Choose(kBob, {"main_online", "online_host_band"});
   Await("{== {session num_players} 1}", {kBob});
@@ -1244,6 +1294,18 @@ TEST_F(OnlineBand, AllSeeALongRankingWhereverTheLeaderIsInIt) {
   EXPECT_EQ(SelectedBand(), "The Ferrymen");
 }
 
+TEST_F(OnlineBand, ANewLeaderGetsTheListOfBattlesAnew) {
+  GatherForBattles({kTrackBass, kTrackGuitar, kTrackDrum});
+  for (const Who who : {kAnn, kCat}) On(who, [who] { Found(kNames[who]); });
+  GoToBattles();
+  Kill(kBob);
+  Await("{== {session num_players} 2}", Alive());
+  Step(App::kFramesPerSecond);
+  Await("{== {battle_list_panel get status} ''}", Alive());
+  Press(Leading(), {kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+}
+
 enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };
 
 class OnlineLoss : public OnlinePlay, public testing::WithParamInterface<Moment> {
@@ -1315,15 +1377,3 @@ INSTANTIATE_TEST_SUITE_P(Menus, OnlineLoss,
                          testing::Values(kInTheLobby, kWhileLoading, kInMidSong));
 
 }  // namespace
-TEST_F(OnlineBand, ANewLeaderGetsTheListOfBattlesAnew) {
-  GatherForBattles({kTrackBass, kTrackGuitar, kTrackDrum});
-  for (const Who who : {kAnn, kCat}) On(who, [who] { Found(kNames[who]); });
-  GoToBattles();
-  Kill(kBob);
-  Await("{== {session num_players} 2}", Alive());
-  Step(App::kFramesPerSecond);
-  Await("{== {battle_list_panel get status} ''}", Alive());
-  Press(Leading(), {kPadGreen});
-  AwaitScreen("battle_screen", Alive());
-}
-
