@@ -237,9 +237,10 @@ bool Station::ValidOperation(DOOperation* operation) {
 
 // A duplica stops being an orphan as it leaves the store, so the end of the removal is too late.
 void Station::OperationBegin(DOOperation* operation) {
-  if (operation->GetType() == OperationType::RemoveFromStore && IsAnOrphan() && !IsDeparting()) {
-    SetState(Leaving);
-  }
+  if (operation->GetType() != OperationType::RemoveFromStore || !IsAnOrphan()) return;
+  // One whose link broke before it could introduce itself is still there if the master says so.
+  const bool mayReturn = GetState() == Unset && GetDecidingMaster().IsValid();
+  if (!mayReturn && !IsDeparting()) SetState(Leaving);
 }
 
 void Station::OperationEnd(DOOperation* operation) {

@@ -278,6 +278,21 @@ TEST_F(DecidingMaster, IntroducesTwoClientsAgainThatCouldNotConnect) {
   ExpectToGoOnWith(3);
 }
 
+TEST_F(DecidingMaster, IntroducesTwoClientsAgainWhoseLinkBrokeAsTheyMet) {
+  FormSession(2);
+  BeginJoin(Start(), PortOf(At(0)));
+  const auto halfKnows = [other = HandleOf(At(1))] {
+    const Station* station = Station::Find(other);
+    return station && station->IsAnOrphan();
+  };
+  EXPECT_TRUE(WaitUntil([&] { return At(2).Run(halfKnows); }));
+  Cut(At(1), At(2)), Cut(At(2), At(1));
+  Wait(12'000);
+  Mend(At(1)), Mend(At(2));
+  EXPECT_TRUE(AwaitPending(At(2)));
+  ExpectToGoOnWith(3);
+}
+
 TEST_F(DecidingMaster, IsNotReplacedByAClientThatLosesItAlone) {
   FormSession(3);
   const DOHandle master = HandleOf(At(0)), outcast = HandleOf(At(1));
