@@ -5,6 +5,7 @@
 #include <link.h>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "platform/machine/Thread.h"
@@ -49,9 +50,11 @@ void KeepDriversLoaded() {
   }
 }
 
-bool IsFullscreenKeyHeld() {
-  const Uint8* keys = SDL_GetKeyboardState(nullptr);
-  return keys[SDL_SCANCODE_F11] || (keys[SDL_SCANCODE_RETURN] && keys[SDL_SCANCODE_LALT]);
+bool IsFullscreenKey(const SDL_Event& event) {
+  if (event.type != SDL_KEYDOWN || event.key.repeat) return false;
+  const SDL_Keysym& key = event.key.keysym;
+  return key.scancode == SDL_SCANCODE_F11 ||
+         (key.scancode == SDL_SCANCODE_RETURN && key.mod & KMOD_LALT);
 }
 
 /// Keyboard and pad events stay queued for the input devices; nobody reads the others.
@@ -76,10 +79,12 @@ std::unique_ptr<Window> Window::Open(const WindowOptions& options, std::string& 
     return nullptr;
   }
   sCurrent = window.get();
+  SDL_AddEventWatch(WatchKeys, sCurrent);
   return window;
 }
 
 Window::~Window() {
+  SDL_DelEventWatch(WatchKeys, this);
   if (sCurrent == this) sCurrent = nullptr;
   if (mContext) SDL_GL_DeleteContext(mContext);
   if (mWindow) SDL_DestroyWindow(mWindow);
@@ -149,9 +154,12 @@ void Window::Poll() {
   if (SDL_HasEvent(SDL_QUIT)) mCloseRequested = true;
   DiscardUnreadEvents();
 
-  const bool held = IsFullscreenKeyHeld();
-  if (held && !mFullscreenKeyHeld) SetFullscreen(!IsFullscreen());
-  mFullscreenKeyHeld = held;
+  if (std::exchange(mFullscreenKeyPressed, false)) SetFullscreen(!IsFullscreen());
+}
+
+int Window::WatchKeys(void* window, SDL_Event* event) {
+  if (IsFullscreenKey(*event)) static_cast<Window*>(window)->mFullscreenKeyPressed = true;
+  return 0;
 }
 
 void Window::RequestClose() {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+union SDL_Event;
 struct SDL_Window;
 
 namespace platform {
@@ -73,6 +74,8 @@ class Window {
   bool StartVideo(bool offscreen);
   bool Create(const WindowOptions& options);
   void FitSwapInterval();
+  /// Hears of each event as it arrives, even of a tap that is over when the next frame looks.
+  static int WatchKeys(void* window, SDL_Event* event);
 
   static inline Window* sCurrent = nullptr;
 
@@ -83,7 +86,7 @@ class Window {
   bool mVerticalSync = true;
   std::optional<int> mSwapInterval;  ///< Once it has been set.
   bool mCloseRequested = false;
-  bool mFullscreenKeyHeld = false;
+  bool mFullscreenKeyPressed = false;  ///< Since the last poll.
 };
 
 }  // namespace platform

@@ -45,6 +45,22 @@ TEST(Window, OpensWithoutADisplayAndLendsItsContextToAnotherThread) {
   EXPECT_TRUE(window->AcquireContext());
 }
 
+TEST(Window, EachTapOfF11SwitchesFullScreenEvenIfItIsOverWithinAFrame) {
+  std::string error;
+  const auto window = Window::Open({.width = 320, .height = 180, .offscreen = true}, error);
+  ASSERT_TRUE(window) << error;
+  for (const bool fullscreen : {true, false}) {
+    for (const Uint32 type : {SDL_KEYDOWN, SDL_KEYUP}) {
+      SDL_Event event{.type = type};
+      event.key.keysym.scancode = SDL_SCANCODE_F11;
+      SDL_PushEvent(&event);
+    }
+    window->Poll();
+    window->Poll();
+    EXPECT_EQ(window->IsFullscreen(), fullscreen);
+  }
+}
+
 TEST(Window, WaitsOnlyForADisplayThatIsFastEnoughWhereverItIsMoved) {
   std::string error;
   const auto window = Window::Open({.width = 320, .height = 180, .offscreen = true}, error);
