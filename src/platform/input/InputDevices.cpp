@@ -3,6 +3,8 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <array>
+#include <fstream>
 
 namespace platform {
 namespace {
@@ -41,8 +43,9 @@ void TranslateKey(const SDL_KeyboardEvent& key, Events& out) {
     out.emplace_back(ButtonMoved(kKeyboardDevice, Control::kKey, key.keysym.scancode, pressed));
   }
   // What can be printed follows as text.
-  if (pressed && key.keysym.sym > SDLK_UNKNOWN && key.keysym.sym < SDLK_SPACE) {
-    out.emplace_back(Typed({static_cast<char>(key.keysym.sym)}, modifiers));
+  const SDL_Keycode sym = key.keysym.sym == SDLK_KP_ENTER ? SDLK_RETURN : key.keysym.sym;
+  if (pressed && sym > SDLK_UNKNOWN && sym < SDLK_SPACE) {
+    out.emplace_back(Typed({static_cast<char>(sym)}, modifiers));
   }
 }
 
@@ -71,7 +74,7 @@ class InputDevices::OpenDevice {
   /// Also tells where the axes rest, which no event does: a whammy bar rests at one end.
   void Announce(Events& out) const {
     out.emplace_back(DeviceAdded{Id(), Description(), mController != nullptr,
-                                 SDL_JoystickNumButtons(mJoystick)});
+                                 SDL_JoystickNumButtons(mJoystick), Identity()});
     for (int axis = 0; axis < SDL_JoystickNumAxes(mJoystick); ++axis) {
       const Sint16 value = SDL_JoystickGetAxis(mJoystick, axis);
       out.emplace_back(ControlMoved{Id(), {Control::kRawAxis, axis}, AxisValue(value)});
@@ -86,10 +89,26 @@ class InputDevices::OpenDevice {
   std::string Description() const {
     const char* name = SDL_JoystickName(mJoystick);
     std::string text = name ? name : "";
+    const char* layoutName = mController ? SDL_GameControllerName(mController) : nullptr;
+    if (layoutName && text != layoutName) text.append(" ").append(layoutName);
+    std::array<char, 16> ids{};
+    SDL_snprintf(ids.data(), ids.size(), " %04x:%04x", SDL_JoystickGetVendor(mJoystick),
+                 SDL_JoystickGetProduct(mJoystick));
+    text += ids.data();
     if (SDL_JoystickGetType(mJoystick) == SDL_JOYSTICK_TYPE_GUITAR) text += " guitar";
     if (SDL_JoystickGetType(mJoystick) == SDL_JOYSTICK_TYPE_DRUM_KIT) text += " drum";
     SDL_strlwr(text.data());
     return text;
+  }
+
+  /// Two guitars of one make differ only in their sockets, which the kernel tells.
+  std::string Identity() const {
+    const char* path = SDL_JoystickPath(mJoystick);
+    const std::string node = path ? path : "";
+    std::ifstream file("/sys/class/input/" + node.substr(node.rfind('/') + 1) + "/device/phys");
+    std::string socket;
+    std::getline(file, socket);
+    return Description() + " " + socket;
   }
 
   SDL_Joystick* mJoystick = nullptr;

@@ -18,10 +18,13 @@ inline constexpr DeviceId kKeyboardDevice = -1;
 
 struct DeviceAdded {
   DeviceId device = 0;
-  /// In lower case. It includes "guitar" or "drum" when the driver knows the device for one.
+  /// In lower case: its name, that of its gamepad layout where it has another, the ids of its
+  /// vendor and product as in "0e6f:02a4", and "guitar" or "drum" when the driver knows it for one.
   std::string description;
   bool hasStandardLayout = false;
   int numButtons = 0;
+  /// The same whenever a device like it is plugged in at the same place.
+  std::string identity;
 };
 
 struct DeviceRemoved {

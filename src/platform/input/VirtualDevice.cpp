@@ -4,12 +4,20 @@
 
 namespace platform {
 
-VirtualDevice::VirtualDevice(const std::string& name) {
-  const SDL_VirtualJoystickDesc description{.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                            .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                            .naxes = SDL_CONTROLLER_AXIS_MAX,
-                                            .nbuttons = SDL_CONTROLLER_BUTTON_MAX,
-                                            .name = name.c_str()};
+VirtualDevice::VirtualDevice(const std::string& name, std::optional<int> numButtons) {
+  SDL_VirtualJoystickDesc description{.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                      .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                      .naxes = SDL_CONTROLLER_AXIS_MAX,
+                                      .nbuttons = SDL_CONTROLLER_BUTTON_MAX,
+                                      .name = name.c_str()};
+  if (numButtons) {
+    description.type = SDL_JOYSTICK_TYPE_UNKNOWN;
+    description.nbuttons = static_cast<Uint16>(*numButtons);
+    description.nhats = 1;
+    // Those that are set aside for trials. Without any, a layout cannot name the device.
+    description.vendor_id = 0x1209;
+    description.product_id = 0x0001;
+  }
   mId = SDL_JoystickInstanceID(SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description)));
 }
 
@@ -23,7 +31,9 @@ VirtualDevice::~VirtualDevice() {
 void VirtualDevice::Set(std::string_view name, float value) {
   const Control control = Control::FromPadName(name).value();
   SDL_Joystick* joystick = SDL_JoystickFromInstanceID(mId);
-  if (control.kind == Control::kAxis) {
+  if (control.kind == Control::kRawHat) {
+    SDL_JoystickSetVirtualHat(joystick, 0, value != 0 ? 1 << control.index : SDL_HAT_CENTERED);
+  } else if (control.kind == Control::kAxis || control.kind == Control::kRawAxis) {
     const auto position = static_cast<Sint16>(value * SDL_JOYSTICK_AXIS_MAX);
     SDL_JoystickSetVirtualAxis(joystick, control.index, position);
   } else {

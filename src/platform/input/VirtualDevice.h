@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -8,15 +9,16 @@
 namespace platform {
 
 /// A controller made of software that `InputDevices` takes for a real one: plugged in while it
-/// lives, which must be within the life of `InputDevices`. It has the standard gamepad layout.
+/// lives, which must be within the life of `InputDevices`. It has the standard gamepad layout, or
+/// else that many buttons, six axes and a hat.
 class VirtualDevice {
  public:
-  explicit VirtualDevice(const std::string& name);
+  explicit VirtualDevice(const std::string& name, std::optional<int> numButtons = {});
   VirtualDevice(const VirtualDevice&) = delete;
   VirtualDevice& operator=(const VirtualDevice&) = delete;
   ~VirtualDevice();
 
-  /// Moves a control of the standard layout, named as for `Control::FromPadName`.
+  /// Moves a control, named as for `Control::FromPadName`.
   void Set(std::string_view control, float value);
 
  private:

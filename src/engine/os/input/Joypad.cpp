@@ -20,7 +20,7 @@ std::span<const DataNode> ButtonMeanings(Symbol controllerType) {
   return meanings ? meanings->Nodes(1) : std::span<const DataNode>();
 }
 
-DataNode OnKeyboardPad(DataArray*) { return sDevices ? sDevices->KeyboardPad() : kNoPad; }
+DataNode OnKeyboardPad(DataArray*) { return JoypadKeyboardPad(); }
 
 }  // namespace
 
@@ -54,6 +54,8 @@ void KeyboardSubscribe(Vtn::Object* sink) { TheJoypadMgr->KeyMessages().AddSink(
 void KeyboardUnsubscribe(Vtn::Object* sink) {
   if (TheJoypadMgr) TheJoypadMgr->KeyMessages().RemoveSink(sink);
 }
+
+int JoypadKeyboardPad() { return sDevices ? sDevices->KeyboardPad() : kNoPad; }
 
 const JoypadData* JoypadGetPadData(int pad) { return TheJoypadMgr->Data(pad); }
 

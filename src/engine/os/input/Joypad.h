@@ -37,6 +37,8 @@ Symbol JoypadControllerType(int userNum);
 Symbol JoypadControllerTypePadNum(int pad);
 /// How hard the user's controller is being shaken: 0 at rest, 100 for a full swing on one axis.
 int GetAccelerationByUser(int userNum);
+/// -1 while the keyboard holds none.
+int JoypadKeyboardPad();
 /// Whether a button is held on any of the first four pads.
 bool JoypadPollWiiRemotes();
 

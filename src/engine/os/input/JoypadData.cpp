@@ -58,4 +58,7 @@ void JoypadData::Take(const JoypadReading& reading) {
   }
   mReading = reading;
   mButtons = reading.Buttons();
+  // They can stay a moment longer than the cymbal.
+  if (IsHeld(kPadCymbal)) mCymbalFlags |= ButtonBit(kPadUp) | ButtonBit(kPadDown);
+  mCymbalFlags &= mButtons;
 }

@@ -130,9 +130,13 @@ class JoypadData {
   friend class JoypadMgr;
 
   void Take(const JoypadReading& reading);
+  /// Those held that are buttons of their own.
+  uint32_t Presses() const { return mButtons & ~mCymbalFlags; }
 
   JoypadReading mReading;
   uint32_t mButtons = 0;
+  /// A kit holds up or down to tell which cymbal was hit.
+  uint32_t mCymbalFlags = 0;
   int mUserNum = kNonUser;
   bool mHasGreenCymbal = false;
   bool mHasYellowCymbal = false;

@@ -1,5 +1,6 @@
 #include "engine/os/input/JoypadMgr.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "engine/os/input/Joypad.h"
@@ -11,8 +12,10 @@ namespace {
 
 /// Readings merge, since a drum hit arrives as a colour and its flags, one by one, and receivers
 /// must see them together. They stay apart where merging would lose a tap or, as releases are sent
-/// before presses, let go of a fret ahead of the strum that played it.
+/// before presses, let go of a fret ahead of the strum that played it. A pad that passes straight
+/// to a controller of the same kind was never empty.
 bool CanMerge(const JoypadReading& before, const JoypadReading& last, const JoypadReading& next) {
+  if (last.type.Null()) return before.type == next.type;
   if (before.type != last.type || last.type != next.type) return false;
   const uint32_t pressed = last.Buttons() & ~before.Buttons();
   const uint32_t released = before.Buttons() & ~last.Buttons();
@@ -53,19 +56,29 @@ void JoypadMgr::Reassign(std::initializer_list<Assignment> assignments) {
 }
 
 void JoypadMgr::SetLocked(int pad, bool locked) {
-  if (IsPad(pad)) mPads[pad].lockedType = locked ? mPads[pad].data.mReading.type : Symbol();
+  if (!IsPad(pad)) return;
+  mPads[pad].lockedType = locked ? mPads[pad].data.mReading.type : Symbol();
+  mPads[pad].lockedDevice = mPads[pad].device;
 }
 
-int JoypadMgr::Claim(Symbol type) {
-  for (const Symbol keptFor : {type, Symbol()}) {
-    for (int pad = 0; pad < kNumJoypads; ++pad) {
-      if (mPads[pad].claimed || mPads[pad].lockedType != keptFor) continue;
-      mPads[pad].claimed = true;
-      Submit(pad, {.type = type});
-      return pad;
-    }
-  }
-  return kNoPad;
+bool JoypadMgr::IsLent(int pad) const {
+  return IsLocked(pad) && mPads[pad].device != mPads[pad].lockedDevice;
+}
+
+int JoypadMgr::Claim(Symbol type, const std::string& device) {
+  enum Fit { kNone, kFree, kKeptForKind, kKeptForDevice };
+  const auto fit = [&](const Pad& pad) {
+    if (pad.claimed) return kNone;
+    if (pad.lockedType != type) return pad.lockedType.Null() ? kFree : kNone;
+    return pad.lockedDevice == device ? kKeptForDevice : kKeptForKind;
+  };
+  const auto best = std::ranges::max_element(mPads, {}, fit);
+  if (fit(*best) == kNone) return kNoPad;
+  const int pad = static_cast<int>(best - mPads.begin());
+  best->claimed = true;
+  best->device = device;
+  Submit(pad, {.type = type});
+  return pad;
 }
 
 void JoypadMgr::Release(int pad) {
@@ -95,11 +108,11 @@ void JoypadMgr::Report(int pad, const JoypadReading& reading) {
   JoypadData& data = mPads[pad].data;
   const JoypadData old = data;
   data.Take(reading);
-  SendButtons<ButtonUpMsg>(pad, old.Buttons() & ~data.Buttons(), old.mReading.type);
+  SendButtons<ButtonUpMsg>(pad, old.Presses() & ~data.Presses(), old.mReading.type);
   if (reading.type != old.mReading.type) {
     mPadMessages.Export(JoypadConnectionMsg(data.UserNum(), data.IsConnected(), pad));
   }
-  SendButtons<ButtonDownMsg>(pad, data.Buttons() & ~old.Buttons(), reading.type);
+  SendButtons<ButtonDownMsg>(pad, data.Presses() & ~old.Presses(), reading.type);
 }
 
 // In the order of their numbers, which puts frets before the strum bar.

@@ -3,6 +3,7 @@
 #include <array>
 #include <deque>
 #include <initializer_list>
+#include <string>
 
 #include "engine/obj/MsgSource.h"
 #include "engine/os/input/JoypadData.h"
@@ -31,8 +32,11 @@ class JoypadMgr {
   void SetLocked(int pad, bool locked);
   bool IsLocked(int pad) const { return IsPad(pad) && !mPads[pad].lockedType.Null(); }
 
-  /// Takes a free pad for a controller: one kept for its kind, else the lowest. kNoPad when full.
-  int Claim(Symbol type);
+  /// Takes a free pad for a controller: one that is kept for this very device or else for its kind,
+  /// else the lowest. kNoPad when full.
+  int Claim(Symbol type, const std::string& device);
+  /// Whether it was locked by another device than the one that has it now.
+  bool IsLent(int pad) const;
   void Release(int pad);
   void Submit(int pad, const JoypadReading& reading);
 
@@ -43,6 +47,8 @@ class JoypadMgr {
     JoypadData data;
     std::deque<JoypadReading> pending;
     Symbol lockedType;
+    std::string lockedDevice;
+    std::string device;  ///< Also the last one, while none has claimed the pad.
     bool claimed = false;
   };
 

@@ -4,14 +4,16 @@
 
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/os/input/JoypadMsgs.h"
+#include "engine/system/Debug.h"
 #include "engine/system/Locale.h"
 
 using platform::Control;
 
 namespace {
 
-bool Detects(const DataArray* rule, const platform::DeviceAdded& device) {
-  const DataArray* detect = rule->FindArray("detect");
+constexpr char kKeyboard[] = "keyboard";
+
+bool Detects(const DataArray* detect, const platform::DeviceAdded& device) {
   return Contains(device.description, detect->FindOr<String>("name", "")) &&
          detect->FindOr("standard_layout", device.hasStandardLayout) == device.hasStandardLayout &&
          detect->FindOr("button_count", device.numButtons) == device.numButtons;
@@ -19,7 +21,8 @@ bool Detects(const DataArray* rule, const platform::DeviceAdded& device) {
 
 }  // namespace
 
-PadDevices::Device::Device(PadLayout from) : layout(std::move(from)), pad(layout.Reading().type) {
+PadDevices::Device::Device(PadLayout from, const std::string& identity)
+    : layout(std::move(from)), pad(layout.Reading().type, identity) {
   pad.Set(layout.Reading());
 }
 
@@ -31,8 +34,15 @@ void PadDevices::Device::Move(Control control, float value) {
 
 PadDevices::PadDevices(const DataArray* config) {
   if (!config) return;
-  mDeviceRules = config->FindArray("devices", false);
+  if (const DataArray* devices = config->FindArray("devices", false)) ReadRules(devices);
   if (const DataArray* keyboard = config->FindArray("keyboard", false)) ReadKeyboard(keyboard);
+}
+
+void PadDevices::ReadRules(const DataArray* config) {
+  for (const DataNode& node : config->Nodes(1)) {
+    const DataArrayPtr rule = node.Array(config);
+    mRules.push_back({rule->FindArray("detect"), PadLayout(rule, Control::FromPadName)});
+  }
 }
 
 void PadDevices::ReadKeyboard(const DataArray* config) {
@@ -49,18 +59,28 @@ void PadDevices::Poll() {
   for (const platform::InputEvent& event : mInput.Poll()) {
     std::visit([this](const auto& happening) { On(happening); }, event);
   }
-  if (!std::exchange(mPolled, true) && mDevices.empty() && !mInstruments.empty()) PlugKeyboard();
+  if (!std::exchange(mPolled, true) && mDevices.empty() && !mInstruments.empty()) {
+    PlugKeyboard(mInstruments.front().layout);
+  }
 }
 
 void PadDevices::On(const platform::DeviceAdded& event) {
-  if (!mDeviceRules) return;
-  for (const DataNode& node : mDeviceRules->Nodes(1)) {
-    const DataArrayPtr rule = node.Array(mDeviceRules);
-    if (!Detects(rule, event)) continue;
-    if (!mKeyboardUsed) mKeyboard.reset();
-    mDevices.try_emplace(event.device, PadLayout(rule, Control::FromPadName));
-    return;
+  for (const Rule& rule : mRules) {
+    if (Detects(rule.detect, event)) return Plug(event, rule.layout);
   }
+  Log("The controller \"%s\" with %d buttons is not known. README.md says how to add it.\n",
+      event.description, event.numButtons);
+}
+
+void PadDevices::Plug(const platform::DeviceAdded& device, const PadLayout& layout) {
+  if (!mKeyboardUsed) mKeyboard.reset();
+  std::optional<PadLayout> keyboard;
+  if (mKeyboard && TheJoypadMgr->IsLent(KeyboardPad())) {
+    keyboard = std::move(mKeyboard->layout);
+    mKeyboard.reset();
+  }
+  mDevices.try_emplace(device.device, layout, device.identity);
+  if (keyboard) PlugKeyboard(*keyboard);
 }
 
 void PadDevices::On(const platform::DeviceRemoved& event) { mDevices.erase(event.device); }
@@ -85,17 +105,17 @@ void PadDevices::OnKey(Control key, float value) {
   const PadLayout& layout = mKeyboard ? mKeyboard->layout : mInstruments.front().layout;
   if (!layout.Uses(key) || (value == 0 && !mKeyboardUsed)) return;
   mKeyboardUsed = true;
-  PlugKeyboard().Move(key, value);
+  PlugKeyboard(layout).Move(key, value);
 }
 
 void PadDevices::ChooseInstrument(const PadLayout& layout) {
-  Device& keyboard = PlugKeyboard();
+  Device& keyboard = PlugKeyboard(layout);
   mKeyboardUsed = true;
   if (TheJoypadMgr->IsLocked(keyboard.pad.PadNum())) return;
   keyboard.layout = layout;
   keyboard.pad.Set(layout.Reading());
 }
 
-PadDevices::Device& PadDevices::PlugKeyboard() {
-  return mKeyboard ? *mKeyboard : mKeyboard.emplace(mInstruments.front().layout);
+PadDevices::Device& PadDevices::PlugKeyboard(const PadLayout& layout) {
+  return mKeyboard ? *mKeyboard : mKeyboard.emplace(layout, kKeyboard);
 }

@@ -14,6 +14,7 @@
 ///
 /// Pad 0 is the one that is signed in, so it should be the one that is played. The keyboard holds a
 /// pad only once it has been used, or from a start without controllers until the first arrives.
+/// That can be the pad of a controller that was lost, until it is back.
 class PadDevices {
  public:
   /// `config` is the section "joypad", or null for no pads at all.
@@ -25,7 +26,7 @@ class PadDevices {
 
  private:
   struct Device {
-    explicit Device(PadLayout from);
+    Device(PadLayout from, const std::string& identity);
     void Move(platform::Control control, float value);
 
     PadLayout layout;
@@ -37,6 +38,13 @@ class PadDevices {
     PadLayout layout;
   };
 
+  /// What turns the devices that it detects into pads.
+  struct Rule {
+    DataArrayPtr detect;
+    PadLayout layout;
+  };
+
+  void ReadRules(const DataArray* config);
   void ReadKeyboard(const DataArray* config);
   void On(const platform::DeviceAdded& event);
   void On(const platform::DeviceRemoved& event);
@@ -44,10 +52,12 @@ class PadDevices {
   void On(const platform::KeyTyped& event);
   void OnKey(platform::Control key, float value);
   void ChooseInstrument(const PadLayout& layout);
-  Device& PlugKeyboard();
+  void Plug(const platform::DeviceAdded& device, const PadLayout& layout);
+  /// As that instrument, unless it is plugged in already.
+  Device& PlugKeyboard(const PadLayout& layout);
 
   platform::InputDevices mInput;
-  DataArrayPtr mDeviceRules;
+  std::vector<Rule> mRules;
   std::map<platform::DeviceId, Device> mDevices;
   /// The first is what the keyboard starts as.
   std::vector<KeyboardInstrument> mInstruments;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataArray.h"
 
 using platform::Control;
@@ -26,10 +27,18 @@ JoypadAxis ReadAxis(const DataArray* binding, int index) {
   return axis.value_or(kAxisLX);
 }
 
+Symbol ReadType(const DataArray* config) {
+  const Symbol type = config->Find<Symbol>("type");
+  if (!FindSystemConfig("joypad", "controllers", type)) {
+    ScriptError(config, "There is no controller of type %s", type);
+  }
+  return type;
+}
+
 }  // namespace
 
 PadLayout::PadLayout(const DataArray* config, ControlLookup findControl)
-    : mRest{.type = config->Find<Symbol>("type")} {
+    : mRest{.type = ReadType(config)} {
   for (const DataNode& node : Entries(config, "buttons")) {
     AddButton(node.Array(config), ReadControl(node.Array(config), findControl));
   }

@@ -21,7 +21,8 @@ constexpr float kStickRelease = 0.4f;
 
 }  // namespace
 
-VirtualPad::VirtualPad(Symbol type) : mPad(TheJoypadMgr->Claim(type)), mReading{.type = type} {}
+VirtualPad::VirtualPad(Symbol type, const std::string& device)
+    : mPad(TheJoypadMgr->Claim(type, device)), mReading{.type = type} {}
 
 VirtualPad::~VirtualPad() {
   if (TheJoypadMgr && mPad != kNoPad) TheJoypadMgr->Release(mPad);

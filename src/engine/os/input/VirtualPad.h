@@ -1,13 +1,16 @@
 #pragma once
 
+#include <string>
+
 #include "engine/os/input/JoypadData.h"
 
 /// A controller worked by code, which is plugged in while it lives. Tests play with these, and each
 /// real device works one. What is done to it shows at the next poll of the input layer.
 class VirtualPad {
  public:
-  /// `type` is a kind of controller, such as "wii_roguitar", "wii_rodrums" or "wii_remote".
-  explicit VirtualPad(Symbol type);
+  /// `type` is a kind of controller, such as "wii_roguitar", "wii_rodrums" or "wii_remote". A
+  /// locked pad is kept for the `device` that had it.
+  explicit VirtualPad(Symbol type, const std::string& device = {});
   VirtualPad(const VirtualPad&) = delete;
   VirtualPad& operator=(const VirtualPad&) = delete;
   ~VirtualPad();

@@ -1,4 +1,5 @@
 #include "engine/os/input/InputTest.h"
+#include "engine/os/input/PadLayout.h"
 #include "platform/input/VirtualDevice.h"
 
 using platform::SimulateKey;
@@ -52,6 +53,67 @@ TEST_F(Devices, GuitarTiltsByItsAxisAndTheKeyboardJoinsWhenUsed) {
   EXPECT_EQ(Type("Q"), Lines());
   EXPECT_EQ(Type("Return"),
             (Lines{"joypad_connect 1 1 1", "button_down 1 6 1 1", "button_up 1 6 1 1"}));
+}
+
+TEST_F(Devices, WhammyBarMayRestAtTheEndOrInTheMiddleOfItsAxis) {
+  for (const float rest : {-1.0f, 0.0f}) {
+    VirtualDevice guitar("guitar", 13);
+    guitar.Set("axis2", rest);
+    mHeard.Poll();
+    EXPECT_EQ(JoypadGetData(0)->GetAxis(kAxisRX), -1) << rest;
+    guitar.Set("axis2", 1);
+    mHeard.Poll();
+    EXPECT_EQ(JoypadGetData(0)->GetAxis(kAxisRX), 1) << rest;
+  }
+}
+
+TEST_F(Devices, YellowCymbalsFlagIsNoPressOfUp) {
+  VirtualDevice kit("drum", 13);
+  mHeard.Poll();
+  for (const char* control : {"hat_up", "button3", "button11"}) kit.Set(control, 1);
+  EXPECT_EQ(mHeard.Poll(), (Lines{"button_down 0 4 3 0", "button_down 0 10 0 0"}));
+  EXPECT_TRUE(JoypadGetData(0)->IsHeld(kPadUp));
+  for (const char* control : {"button3", "button11"}) kit.Set(control, 0);
+  EXPECT_EQ(mHeard.Poll(), (Lines{"button_up 0 4 3 0", "button_up 0 10 0 0"}));
+  kit.Set("hat_up", 0);
+  EXPECT_EQ(mHeard.Poll(), Lines());
+  kit.Set("hat_up", 1);
+  EXPECT_EQ(mHeard.Poll(), Lines{"button_down 0 12 6 0"});
+}
+
+TEST_F(Devices, EachOfTwoLostGuitarsComesBackToItsOwnPad) {
+  std::optional<VirtualDevice> red("red guitar");
+  std::optional<VirtualDevice> blue("blue guitar");
+  mHeard.Poll();
+  for (const int pad : {0, 1}) LockWiiJoypad(pad);
+  red.reset();
+  blue.reset();
+  mHeard.Poll();
+  blue.emplace("blue guitar");
+  red.emplace("red guitar");
+  mHeard.Poll();
+  blue->Set("b", 1);
+  EXPECT_EQ(mHeard.Poll(), Lines{"button_down 1 5 2 1"});
+}
+
+TEST_F(Devices, KeyboardStandsInForALostGuitarUntilItIsBack) {
+  std::optional<VirtualDevice> guitar("guitar");
+  mHeard.Poll();
+  LockWiiJoypad(0);
+  guitar.reset();
+  mHeard.Poll();
+  EXPECT_EQ(Type("Return"),
+            (Lines{"joypad_connect 0 1 0", "button_down 0 6 1 0", "button_up 0 6 1 0"}));
+  const VirtualDevice kit("drum");
+  EXPECT_EQ(mHeard.Poll(), Lines{"joypad_connect 1 1 1"});
+  guitar.emplace("guitar");
+  EXPECT_EQ(mHeard.Poll(), Lines{"joypad_connect 2 1 2"}) << "Nobody has lost a controller";
+  EXPECT_EQ(JoypadKeyboardPad(), 2);
+}
+
+TEST_F(Devices, AnEntryNeedsATypeThatThereIs) {
+  EXPECT_EXIT(PadLayout(Data("(type wii_gitar)"), platform::Control::FromPadName),
+              testing::ExitedWithCode(1), "no controller of type wii_gitar");
 }
 
 TEST_F(Devices, KeyboardIsAGuitarWithAWhammyBarAndTwoKeysForAFret) {
