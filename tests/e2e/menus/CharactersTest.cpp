@@ -59,6 +59,8 @@ TEST_F(Characters, OneIsMadeAndShopsOnTheKeyboard) {
   Start(true);
   Choose({"main_band", "main_characters"});
   ASSERT_EQ(Screen(), "charcreator_gender_screen");
+  Key("F2");
+  EXPECT_FALSE(Script("{duvi_ui has_event}").Bool()) << "The keyboard stays what it is";
   Look("creator_gender");
   Choose({"char_male"});
   Look("creator_menu");

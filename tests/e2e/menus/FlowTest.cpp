@@ -315,6 +315,38 @@ TEST_F(Menus, PauseHoldsTheSongAndRestartsOrLeavesIt) {
   PlayUntil("results_screen");
 }
 
+TEST_F(Menus, ABandMatesNextNotesAnswerNoPageOverTheSong) {
+  Start();
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackDrum}) Arrive(part);
+  VirtualPad& mate = mPlayers[1].Pad();
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  RunSeconds(3);
+  const auto drumOn = [&] {
+    for (const JoypadButton drum : {kPadRed, kPadGreen, kPadRed}) {
+      RunSeconds(0.2f);
+      Tap(mate, drum);
+    }
+    RunFrames(10);
+  };
+  Press(Leader(), {kPadStart});
+  drumOn();
+  EXPECT_EQ(Screen(), "pause_screen");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "resume_screen");
+  PlayUntil("game_screen");
+
+  Leader().Set({});
+  drumOn();
+  EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "pad_lost");
+  EXPECT_EQ(Screen(), "pause_screen");
+  RunSeconds(1);
+  Look("pad_lost");
+  Press(mate, {kPadRed});
+  EXPECT_EQ(Screen(), "main_screen");
+}
+
 TEST_F(Menus, TheJukeboxPlaysForTheBandWhileItIsUp) {
   Start();
   Arrive(kTrackDrum);
@@ -344,6 +376,7 @@ TEST_F(Menus, APadPulledInMidSongPausesItUntilItIsBack) {
   EXPECT_EQ(Screen(), "pause_screen");
   EXPECT_EQ(Script("{duvi_ui current_event}").Sym(), "pad_lost");
   Arrive(kTrackDrum);
+  RunSeconds(1);
   Look("pad_lost");
   Press(Leader(), {kPadGreen, kPadGreen});
   PlayUntil("results_screen");

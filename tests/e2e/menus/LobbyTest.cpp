@@ -64,6 +64,15 @@ TEST_F(Lobby, FourControllersJoinBesideAKeyboardThatHasBeenUsed) {
   EXPECT_FALSE(Script("{band lacks_microphone}").Bool());
 }
 
+TEST_F(Lobby, AKeyboardThatChangesItsInstrumentStaysWithTheFriendWhoCameAfterIt) {
+  Start(true);
+  Choose({"main_play"});
+  Press(Arrive(kTrackDrum).Pad(), {kPadGreen});
+  EXPECT_THAT(Options(), ElementsAre("ready", "ready", "no_instrument", "no_instrument"));
+  Key("F3");
+  EXPECT_THAT(Options(), ElementsAre("no_instrument", "ready", "ready", "no_instrument"));
+}
+
 TEST_F(Lobby, ADuelTakesOnlyWhoPlaysTheSameAsTheOther) {
   Start();
   for (const TrackType part : {kTrackGuitar, kTrackVocals, kTrackGuitar}) Arrive(part);

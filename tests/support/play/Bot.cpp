@@ -1,6 +1,7 @@
 #include "support/play/Bot.h"
 
 #include "engine/math/SongTime.h"
+#include "game/band/users/DuviUser.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/song/SongDB.h"
@@ -32,9 +33,14 @@ bool ClosesFill(const Player& player, const GameGem& gem) {
 
 }  // namespace
 
-Bot::Bot(TrackType part) : mPart(part), mPad(ControllerFor(part)) {
+Bot::Bot(TrackType part)
+    : Bot(part, [this](JoypadButton button, bool held) { mPad->Press(button, held); }) {
+  mPad.emplace(ControllerFor(part));
+  mPad->SetAxis(kAxisRX, -1);  // The whammy bar at rest.
+}
+
+Bot::Bot(TrackType part, Hand hand) : mPart(part), mHand(std::move(hand)) {
   if (part == kTrackVocals) mSinger = std::make_unique<Singer>();
-  mPad.SetAxis(kAxisRX, -1);  // The whammy bar at rest.
 }
 
 Bot::~Bot() = default;
@@ -50,7 +56,7 @@ void Bot::SetIdle(bool idle) {
 }
 
 void Bot::Play(const Player& player) {
-  const float syncOffset = mSinger ? 0 : TheGame->GetSyncOffset(mPad.PadNum());
+  const float syncOffset = mSinger ? 0 : TheGame->GetSyncOffset(player.GetUser()->GetPadNum());
   const float toMs = player.PollMs() + syncOffset + kHalfFrameMs;
   const float fromMs = std::max(std::exchange(mPlayedToMs, toMs), toMs - kLongestStepMs);
   if (mIdle) return;
@@ -75,12 +81,17 @@ void Bot::Strike(int lanes) {
   for (int lane = 0; lane < std::ssize(kFrets); ++lane) {
     const bool wanted = lanes & SlotBit(lane);
     if (mPart != kTrackDrum) {
-      mPad.Press(kFrets[lane], wanted);
+      mHand(kFrets[lane], wanted);
     } else if (wanted) {
-      mPad.Tap(kDrums[lane]);
+      Tap(kDrums[lane]);
     }
   }
-  if (mPart != kTrackDrum) mPad.Tap(kPadDown);
+  if (mPart != kTrackDrum) Tap(kPadDown);
+}
+
+void Bot::Tap(JoypadButton button) {
+  mHand(button, true);
+  mHand(button, false);
 }
 
 void Bot::Sing(float fromMs, float toMs) {
@@ -88,6 +99,6 @@ void Bot::Sing(float fromMs, float toMs) {
   const float pitch = part->PitchAt(toMs + kVoiceLeadMs);
   if (pitch > 0) mSinger->Sing(pitch + mDetune);
   for (const int tick : part->GetTambourineGems()) {
-    if (TickToMs(tick) >= fromMs && TickToMs(tick) < toMs) mPad.Tap(kPadGreen);
+    if (TickToMs(tick) >= fromMs && TickToMs(tick) < toMs) Tap(kPadGreen);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "engine/beatmatch/TrackType.h"
 #include "engine/os/input/VirtualPad.h"
@@ -15,9 +16,12 @@ class Singer;
 class Bot {
  public:
   explicit Bot(TrackType part);
+  /// Moves the buttons of a controller that is there already, and has no pad of its own.
+  using Hand = std::function<void(JoypadButton, bool held)>;
+  Bot(TrackType part, Hand hand);
   ~Bot();
 
-  VirtualPad& Pad() { return mPad; }
+  VirtualPad& Pad() { return *mPad; }
   /// Only a singer has one.
   Singer& Voice() { return *mSinger; }
   /// The singer is idle from then on.
@@ -37,10 +41,12 @@ class Bot {
  private:
   void PlayGems(const Player& player, float fromMs, float toMs);
   void Strike(int lanes);
+  void Tap(JoypadButton button);
   void Sing(float fromMs, float toMs);
 
   TrackType mPart;
-  VirtualPad mPad;
+  std::optional<VirtualPad> mPad;
+  Hand mHand;
   std::unique_ptr<Singer> mSinger;
   std::function<bool(int gem)> mSkips;
   bool mIdle = false;

@@ -49,7 +49,6 @@ int OnSetChar(DuviUser& user, const DataNode& value) {
 }
 
 void OnLockPad(const DuviUser& user, bool locked) {
-  if (!user.IsWiiRemoteController()) return;
   locked ? LockWiiJoypad(user.GetPadNum()) : UnlockWiiJoypad(user.GetPadNum());
 }
 

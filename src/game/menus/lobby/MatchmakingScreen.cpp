@@ -82,6 +82,7 @@ DataNode MatchmakingScreen::Handle(DataArray* msg, bool warn) {
       {"abandon_session", &Self::AbandonSession},
       {SessionBusyMsg::kType, &Self::OnSessionBusy},
       {AddLocalUserResultMsg::kType, &Self::OnAddLocalUserResult},
+      {SessionReadyCompleteMsg::kType, &Self::AttemptToProcessButtonMessage},
   };
   return kMessages.Dispatch<AutoloadScreen>(*this, msg, warn);
 }

@@ -76,6 +76,8 @@ class MatchmakingScreen : public AutoloadScreen {
   // Input
 
   DataNode OnButtonDown(ButtonDownMsg msg);
+  /// Whether the keyboard, on which nobody plays, can do no more than speak for those who do.
+  bool IsForLeader(const ButtonDownMsg& msg) const;
   DataNode OnBarePadDown(const ButtonDownMsg& msg);
   DataNode ExportButtonDown(const ButtonDownMsg& msg, const DuviUser& user);
   DataNode OnComponentMsg(const UIComponentMsg& msg);

@@ -58,11 +58,22 @@ bool MatchmakingScreen::IsMenuButton(JoypadButton button) {
 
 DataNode MatchmakingScreen::OnButtonDown(ButtonDownMsg msg) {
   if (TheDuviUI->HasEvent() || !IsSettled()) return DataNode::Unhandled();
+  const DuviUser* leader = TheInputMgr->LeaderAtKeyboard(msg);
+  if (leader && IsForLeader(msg)) {
+    msg = ButtonDownMsg(leader->UserNum(), msg.Button(), msg.Action(), msg.PadNum());
+  }
   const DuviUser* user = TheDuviUserMgr->GetDuviUser(msg.UserNum());
   if (!user) return OnBarePadDown(msg);
   const MatchmakingSlot* own = GetSlotObj(user->GetSlot());
   if (!own || own->UseButtonExtendedOptions()) msg.SetAction(ExtendedAction(msg));
   return ExportButtonDown(msg, *user);
+}
+
+bool MatchmakingScreen::IsForLeader(const ButtonDownMsg& msg) const {
+  const DuviUser* user = TheDuviUserMgr->GetDuviUser(msg.UserNum());
+  const auto takes = [user](const auto& slot) { return slot->AllowButtonMsg(user); };
+  return msg.Action() == kActionCancel || msg.Action() == kActionStart ||
+         (user && std::ranges::none_of(mSlots, takes));
 }
 
 /// The press is played again for the user that the pad gets.

@@ -21,6 +21,8 @@ namespace {
 constexpr int kNoUser = JoypadData::kNonUser;
 /// A strum bar that springs back can close its other contact this soon.
 constexpr float kStrumBounceMs = 50;
+/// How long a band plays on before it has noticed a pause.
+constexpr float kSettlingMs = 1000;
 
 bool IsJukebox() { return TheGameMode->Rules().isJukebox; }
 
@@ -56,6 +58,7 @@ DataNode InputMgr::Handle(DataArray* msg, bool warn) {
       {"clear_user", [](InputMgr& self) { self.SetUser(nullptr); }},
       {"check_controllers", [](InputMgr& self) { return self.CheckControllers(false); }},
       {"network_busy", &InputMgr::mNetworkBusy},
+      {"let_others_settle", &InputMgr::LetOthersSettle},
       {"allow_remote_exit", &InputMgr::AllowRemoteExit},
   };
   return kMessages.Dispatch<MsgSource>(*this, msg, warn);
@@ -90,7 +93,32 @@ bool InputMgr::OnSessionBusy() {
   return true;
 }
 
+void InputMgr::LetOthersSettle(int pad) {
+  mPausingPad = pad;
+  mSincePause.Restart();
+}
+
+bool InputMgr::IsStillPlaying(const ButtonDownMsg& msg) const {
+  return mSincePause.Running() && mSincePause.Ms() < kSettlingMs && msg.PadNum() != mPausingPad &&
+         msg.Action() != kActionStart;
+}
+
+DuviUser* InputMgr::LeaderAtKeyboard(const ButtonMsg& msg) const {
+  if (msg.PadNum() != JoypadKeyboardPad() || mUsers.IsParticipating(msg.UserNum())) return nullptr;
+  DuviUser* leader = mUser;
+  if (!leader) leader = TheSessionMgr->GetLeaderUser();
+  if (leader && leader->IsLocalPlayer()) return leader;
+  const DuviUserMgr::Users players = mUsers.GetLocalParticipants();
+  return players.empty() ? nullptr : players.front();
+}
+
 DataNode InputMgr::OnButtonDown(const ButtonDownMsg& msg) {
+  if (IsStillPlaying(msg)) return 0;
+  const DuviUser* leader = IsLimited() ? LeaderAtKeyboard(msg) : nullptr;
+  if (leader && leader->UserNum() != msg.UserNum()) {
+    return TheUI->Handle(ButtonDownMsg(leader->UserNum(), msg.Button(), msg.Action(), msg.PadNum()),
+                         false);
+  }
   if (mNetworkBusy && !UIAgrees("allow_input_while_network_busy")) return 0;
   if (IsRemoteExit(msg)) {
     mUI->TriggerEvent("remote_exit");

@@ -10,6 +10,7 @@
 
 class DuviUI;
 struct ButtonDownMsg;
+class ButtonMsg;
 struct ButtonUpMsg;
 
 /// Who may drive the front end. Scripts use these numbers.
@@ -39,6 +40,9 @@ class InputMgr : public MsgSource {
   void SetUser(DuviUser* user);
   DuviUser* GetUser() const { return mUser; }
   void SetNetworkBusy(bool busy) { mNetworkBusy = busy; }
+  /// The song has paused. The others may still be playing, so for a moment only that pad's presses
+  /// and the Start buttons count.
+  void LetOthersSettle(int pad);
   /// Who gets the presses of pads that have no user.
   void SetInvalidMessageSink(Vtn::Object* sink) { mInvalidMessageSink = sink; }
   void ClearInvalidMessageSink() { mInvalidMessageSink = nullptr; }
@@ -46,6 +50,10 @@ class InputMgr : public MsgSource {
   /// The pad's user. There are more pads than users, so one without takes over the user of somebody
   /// who does not take part; null if everybody does.
   DuviUser* GiveUserTo(int pad) const;
+
+  /// Whom the keyboard speaks for while nobody here plays on it, since each page names its keys;
+  /// null for a press of any other kind, or if nobody here takes part.
+  DuviUser* LeaderAtKeyboard(const ButtonMsg& msg) const;
 
   /// Whether this machine only follows the front end of another.
   bool AllowRemoteExit() const;
@@ -73,6 +81,7 @@ class InputMgr : public MsgSource {
   bool MayDrive(const DuviUser& user) const;
   bool IsRemoteExit(const ButtonDownMsg& msg) const;
   bool IsAllowedNonLeaderOption(const ButtonDownMsg& msg) const;
+  bool IsStillPlaying(const ButtonDownMsg& msg) const;
   bool IsDoubleStrum(JoypadButton button, int userNum);
 
   bool HasValidController(const DuviUser& user, ControllerType type) const;
@@ -84,6 +93,8 @@ class InputMgr : public MsgSource {
   InputLimitType mLimit = kInputLimitNone;
   ObjPtr<DuviUser> mUser{this};
   bool mNetworkBusy = false;
+  Timer mSincePause;  ///< Stopped until the first.
+  int mPausingPad = kNoPad;
   std::array<Timer, kMaxUsers> mSinceStrum;  ///< Stopped until the user's first.
   ObjPtr<Vtn::Object> mInvalidMessageSink{this};
 };
