@@ -94,6 +94,7 @@ TEST_F(Controllers, AGuitarThatIsLostInASongPlaysOnAfterTheKeyboardHasAnswered) 
   Settle();
   ASSERT_EQ(Script("{duvi_ui current_event}").Sym(), "pad_lost");
   Look("guitar_lost");
+  EXPECT_TRUE(Script("{with helpbar {confirm.grp showing}}").Bool());
   RunSeconds(1);
   Key("Return");
   EXPECT_FALSE(Script("{duvi_ui has_event}").Bool());
@@ -106,6 +107,18 @@ TEST_F(Controllers, AGuitarThatIsLostInASongPlaysOnAfterTheKeyboardHasAnswered) 
   Confirm();
   PlayUntil("results_screen");
   mDevice.reset();
+}
+
+TEST_F(Controllers, AGuitaristSeesTheButtonsOfTheGuitarWhileTheSongLoads) {
+  Start();
+  Arrive(kTrackGuitar);
+  GoToSongList();
+  Press(Leader(), {kPadGreen, kPadGreen});
+  Leader().Tap(kPadGreen);
+  ASSERT_TRUE(RunUntil([] { return Screen() == "loading_screen"; }));
+  Look("loading_guitar");
+  EXPECT_TRUE(
+      Script("{with loading_panel {&& {pad_guitar showing} {! {keys_guitar showing}}}}").Bool());
 }
 
 TEST_F(Controllers, TheKeyboardLeadsWhereverNobodyPlaysOnIt) {

@@ -235,7 +235,8 @@ void HelpBarPanel::UpdateIcons() {
   LayOutRow(kOption1, -1, optionWidths, shown);
   LayOutRow(kOption2, 1, optionWidths, shown);
   LayOutStart();
-  const bool anyShown = std::ranges::count(shown, true) > 0;
+  // The keyboard can always answer a dialog, also one that asks for the only controller.
+  const bool anyShown = std::ranges::count(shown, true) > 0 || TheDuviUI->HasEvent();
   for (int id = 0; id < kNumWidgets; ++id) mWidgets[id].SetEnabled(anyShown || id == kWaiting);
 }
 
