@@ -99,12 +99,15 @@ TEST_F(Controllers, AGuitarThatIsLostInASongPlaysOnAfterTheKeyboardHasAnswered) 
   Key("Return");
   EXPECT_FALSE(Script("{duvi_ui has_event}").Bool());
   ASSERT_EQ(Screen(), "pause_screen");
+  Key("Return");
+  PlayUntil("game_screen");
+  RunSeconds(1);
 
   Plug(kKinds[0]);
   EXPECT_EQ(JoypadGetUsersPadNum(0), 0);
   EXPECT_NE(JoypadKeyboardPad(), 0);
   EXPECT_FALSE(Script("{duvi_ui has_event}").Bool());
-  Confirm();
+  EXPECT_EQ(Screen(), "game_screen");
   PlayUntil("results_screen");
   mDevice.reset();
 }
