@@ -144,5 +144,7 @@ TEST_F(Devices, KeyboardAlsoTypes) {
   EXPECT_EQ(typist.Poll(), Lines{"key 113 0 0 0"});
   platform::SimulateText("&É");
   SimulateKey("Backspace", true);
-  EXPECT_EQ(typist.Poll(), (Lines{"key 38 0 0 0", "key 201 0 0 0", "key 8 0 0 0"}));
+  SimulateKey("Keypad Enter", true);
+  EXPECT_EQ(typist.Poll(), (Lines{"key 38 0 0 0", "key 201 0 0 0", "key 8 0 0 0", "key 13 0 0 0"}));
+  EXPECT_TRUE(JoypadGetData(0)->IsHeld(kPadGreen));
 }
