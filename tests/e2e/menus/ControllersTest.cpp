@@ -124,6 +124,22 @@ TEST_F(Controllers, AGuitaristSeesTheButtonsOfTheGuitarWhileTheSongLoads) {
       Script("{with loading_panel {&& {pad_guitar showing} {! {keys_guitar showing}}}}").Bool());
 }
 
+TEST_F(Controllers, TheKeyboardPausesForABandOfFourThatHasTakenItsPlace) {
+  Start(true);
+  Key("Return");
+  for (const TrackType part : {kTrackGuitar, kTrackDrum, kTrackGuitar, kTrackVocals}) Arrive(part);
+  RunSeconds(1);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  AcceptSetup();
+  ASSERT_EQ(JoypadGetUserFromPadNum(JoypadKeyboardPad()), JoypadData::kNonUser);
+  RunSeconds(2);
+  Key("Escape");
+  EXPECT_EQ(Screen(), "pause_screen");
+  Keys({"Up", "Return"});
+  EXPECT_EQ(Screen(), "song_select_screen");
+}
+
 TEST_F(Controllers, TheKeyboardLeadsWhereverNobodyPlaysOnIt) {
   Start(true);
   Arrive(kTrackDrum);

@@ -62,6 +62,8 @@ TEST_F(Lobby, FourControllersJoinBesideAKeyboardThatHasBeenUsed) {
   for (const size_t i : {1, 2, 3}) Press(mPlayers[i].Pad(), {kPadGreen});
   EXPECT_THAT(Options(), ElementsAre("ready", "ready", "ready", "ready"));
   EXPECT_FALSE(Script("{band lacks_microphone}").Bool());
+  Key("Return");
+  EXPECT_EQ(Screen(), "char_select_screen") << "The keyboard speaks for the leader";
 }
 
 TEST_F(Lobby, AKeyboardThatChangesItsInstrumentStaysWithTheFriendWhoCameAfterIt) {

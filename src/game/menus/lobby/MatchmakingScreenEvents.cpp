@@ -73,7 +73,7 @@ bool MatchmakingScreen::IsForLeader(const ButtonDownMsg& msg) const {
   const DuviUser* user = TheDuviUserMgr->GetDuviUser(msg.UserNum());
   const auto takes = [user](const auto& slot) { return slot->AllowButtonMsg(user); };
   return msg.Action() == kActionCancel || msg.Action() == kActionStart ||
-         (user && std::ranges::none_of(mSlots, takes));
+         ((user || IsFull()) && std::ranges::none_of(mSlots, takes));
 }
 
 /// The press is played again for the user that the pad gets.
