@@ -51,12 +51,13 @@ const PackCase kSoundPacks[] = {
      R"((name "Tune") (artist "Nobody"))",
      false},
     {"SoundOfEveryKind", kFullRank, "DRUMS BASS GUITAR VOCALS",
-     R"((drum "mono.wav") (drum "wide.wav") (drum "stereo.ogg") (bass "mono.wav")
+     R"((drum "mono.wav") (drum "wide.wav" "stereo.ogg") (bass "mono.wav")
         (guitar "wide.wav") (vocals "stereo.ogg") (backing "wide.wav"))",
      kFullBand},
     {"TextsOfSeveralLanguages", kFullRank, "DRUMS BASS GUITAR VOCALS", R"((backing "mono.wav"))",
      kFullBand, R"((name "L'été \"à deux\"; 100%") (artist "Владимир & Søn") (genre "Chanson d'été")
-                   (year_released 1999) (preview 1000 4000))"},
+                   (year_released 1999) (preview 1000 4000) (format 1) (version 99)
+                   (song (name "elsewhere")))"},
 };
 
 class PackTest : public PlayTest, public testing::WithParamInterface<PackCase> {};

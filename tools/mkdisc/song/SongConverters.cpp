@@ -62,6 +62,7 @@ void RemarkOnEarlyEnd(Job& job, const std::vector<Stem>& stems, const ChartSumma
 void ConvertSong(Job& job) {
   const DataArrayPtr source = job.ReadData(job.Source());
   DataArray& record = *source->FindArray("record");
+  DropOwnKeys(record);
   CheckName(job);
   CheckRank(job, &record);
   const String chart = job.Read(job.Beside(source->Find<String>("chart"))).value_or("");

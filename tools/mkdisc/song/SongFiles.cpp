@@ -90,6 +90,10 @@ void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& ste
   }
   StringStream text;
   record->Print(text, kDataArray, false);
+  const DataArrayPtr stored = DataReadString(text.Str(), DataOrigin::kOutside);
+  if (!stored || stored->Array(0)->Node(0) != record->Node(0)) {
+    return job.Fail(MakeString("A song cannot be called %s", record->Sym(0)));
+  }
   job.Write(job.Beside("songs.dta"), text.Str());
 }
 

@@ -26,7 +26,37 @@ void MixInto(AudioClip& track, AudioClip more) {
   }
 }
 
+void AddFile(Job& job, Symbol instrument, const String& file, std::vector<Stem>& stems) {
+  constexpr size_t kStereo = 2;
+  std::optional<AudioClip> clip = ReadClip(job, job.Beside(file));
+  if (!clip) return;
+  if (clip->channels.size() > kStereo) {
+    return job.Fail(
+        MakeString("%s has %d channels, and may have two", file, clip->channels.size()));
+  }
+  if (!stems.empty() && clip->sampleRate != stems[0].clip.sampleRate) {
+    return job.Fail(MakeString("%s is at %d Hz, and the tracks before it at %d Hz", file,
+                               clip->sampleRate, stems[0].clip.sampleRate));
+  }
+  const auto same = std::ranges::find(stems, instrument, &Stem::instrument);
+  if (same == stems.end()) {
+    stems.push_back({instrument, std::move(*clip)});
+  } else {
+    MixInto(same->clip, std::move(*clip));
+  }
+}
+
 }  // namespace
+
+void DropOwnKeys(DataArray& record) {
+  for (const Symbol key : {"song", "song_vocals", "lacks", "album_art", "format", "version",
+                           "alternate_path", "exported", "downloaded"}) {
+    for (int i = record.Size() - 1; i > 0; --i) {
+      const DataArray* entry = record.Node(i).LiteralArray();
+      if (entry && entry->Size() > 0 && entry->Node(0) == DataNode(key)) record.Remove(i);
+    }
+  }
+}
 
 void CheckName(Job& job) {
   const String name = FileGetBase(job.Source());
@@ -43,9 +73,12 @@ void CheckName(Job& job) {
           MakeString("The pack %s has a song %s already. Give this one another name", other, name));
     }
   }
+  // Other rows of a list of songs have names too.
+  constexpr std::string_view kRows[] = {"any", "career", "random_song", "make_a_setlist",
+                                        "play_setlist"};
   const String gameSongs = DUVI_DATA_DIR "/songs";
-  if (platform::StatusOf(FileMakePath(gameSongs, name))) {
-    job.Fail(MakeString("The game has a song %s already. Give this one another name", name));
+  if (std::ranges::count(kRows, name) > 0 || platform::StatusOf(FileMakePath(gameSongs, name))) {
+    job.Fail(MakeString("The game has a use for the name %s itself. Give the song another", name));
   }
 }
 
@@ -67,23 +100,11 @@ void CheckRank(Job& job, const DataArray* record) {
 
 std::vector<Stem> ReadStems(Job& job, const DataArray* source) {
   std::vector<Stem> stems;
-  const DataArray* tracks = source->FindArray("tracks");
-  for (int i = 1; !job.Failed() && i < tracks->Size(); ++i) {
-    const DataArrayPtr track = tracks->Array(i);
-    const String name = track->Str(1);
-    std::optional<AudioClip> clip = ReadClip(job, job.Beside(name));
-    if (!clip) break;
-    if (clip->channels.size() > 2) {
-      job.Fail(MakeString("%s has %d channels, and may have two", name, clip->channels.size()));
-    } else if (!stems.empty() && clip->sampleRate != stems[0].clip.sampleRate) {
-      job.Fail(MakeString("%s is at %d Hz, and the tracks before it at %d Hz", name,
-                          clip->sampleRate, stems[0].clip.sampleRate));
-    }
-    const auto same = std::ranges::find(stems, track->Sym(0), &Stem::instrument);
-    if (same == stems.end()) {
-      stems.push_back({track->Sym(0), std::move(*clip)});
-    } else {
-      MixInto(same->clip, std::move(*clip));
+  for (const DataNode& node : source->FindArray("tracks")->Nodes(1)) {
+    const DataArrayPtr track = node.Array(source);
+    if (track->Size() < 2) job.Fail("A track needs a name and a file: (drum \"drums.ogg\")");
+    for (int i = 1; !job.Failed() && i < track->Size(); ++i) {
+      AddFile(job, track->Sym(0), track->Str(i), stems);
     }
   }
   if (stems.empty()) job.Fail("A song needs at least one track");

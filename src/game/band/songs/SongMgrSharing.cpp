@@ -13,8 +13,8 @@
 namespace {
 
 /// Packs that were made apart can have songs of one name. So a machine lists a download twice: by
-/// its name, and with its chart after this mark. Others may know only the names.
-constexpr char kChartMark = '#';
+/// its name, and with its chart after this mark, which no name has. Others may know only the names.
+constexpr char kChartMark = '/';
 
 }  // namespace
 
