@@ -950,14 +950,23 @@ TEST_F(OnlinePlay, ANewLeaderStaysWhenTheLastFollowerGoesHome) {
 }
 
 TEST_F(OnlinePlay, ADuelWhoseHostVanishesWaitsForAnotherRival) {
-  Gather({kTrackDrum, kTrackDrum});
-  Meet({"main_online", "online_duels", "online_host_duel"},
-       {"main_online", "online_duels", "online_join_duel"});
+  Gather({kTrackDrum, kTrackDrum, kTrackDrum});
+  Choose(kBob, {"main_online", "online_duels", "online_host_duel"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen});
+  const auto join = [&](Who who) {
+    Choose(who, {"main_online", "online_duels", "online_join_duel"});
+    AwaitScreen("matchmaking_screen", {who});
+    Press(who, {kPadGreen});
+  };
+  join(kAnn);
   On(kAnn, [this] { Arrive(kTrackDrum); });
   Kill(kBob);
   Await("{== {session num_players} 1}", {kAnn});
   const auto& lobby = dynamic_cast<MatchmakingScreen&>(*TheUI->CurrentScreen());
   EXPECT_EQ(lobby.GetSlotObj(0)->GetOption(), MatchmakingSlot::Option::kRemoteOnly);
+  join(kCat);
+  Await("{matchmaking_screen all_ready}", Alive());
 }
 
 TEST_F(OnlinePlay, AHostWhoLeavesAfterASongHoldsNobodyUp) {
