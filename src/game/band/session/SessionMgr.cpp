@@ -82,6 +82,7 @@ DataNode SessionMgr::Handle(DataArray* msg, bool warn) {
       {"remove_local_player", &SessionMgr::RemoveLocalPlayer},
       {"unlock_pads", [](SessionMgr&) { ReleaseAllPads(); }},
       {"update_duvi_leader", &SessionMgr::UpdateDuviLeader},
+      {"is_remaking", [](SessionMgr& self) { return self.mJoining && self.mReadding; }},
       {"get_leader_num", &SessionMgr::GetLeaderNum},
       {"get_leader_user", &SessionMgr::GetLeaderUser},
       {"set_leader_num", &SessionMgr::SetLeaderNum},
