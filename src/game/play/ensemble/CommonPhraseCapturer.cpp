@@ -62,7 +62,7 @@ bool CommonPhraseCapturer::DidTrackFail(int phrase, int track) const {
 void CommonPhraseCapturer::HandlePhraseNote(GemPlayer* player, int track, int gem, bool hit) {
   const int phrase = PhraseOfGem(track, gem);
   if (phrase == kNoPhraseID) return;
-  if (IsUnisonPhrase(phrase)) FollowUnison(track, gem, phrase);
+  if (IsUnisonPhrase(phrase)) FollowUnison(*player, track, gem, phrase);
   if (!hit) {
     Fail(player, phrase, track);
   } else if (HasPlayedWholePhrase(player, phrase, track, gem)) {
@@ -70,9 +70,11 @@ void CommonPhraseCapturer::HandlePhraseNote(GemPlayer* player, int track, int ge
   }
 }
 
-void CommonPhraseCapturer::FollowUnison(int track, int gem, int phrase) {
+void CommonPhraseCapturer::FollowUnison(const GemPlayer& player, int track, int gem, int phrase) {
   // A phrase that runs straight into the next may still hear of its last gem after that has begun.
   if (PhraseOfGem(track, gem - 1) != phrase && phrase > mUnison) StartUnison(phrase);
+  // Another console has yet to say how it ended there.
+  if (player.IsNet()) return;
   if (PhraseOfGem(track, gem + 1) != phrase && phrase == mUnison) {
     mEndedTracks |= TrackBit(track);
     EndUnisonIfOver();

@@ -42,7 +42,7 @@ class CommonPhraseCapturer {
   PhraseState& StateOf(int phrase);
   /// The tracks that carry the phrase, less those whose players are out.
   TrackMask PlayingTracks(int phrase) const;
-  void FollowUnison(int track, int gem, int phrase);
+  void FollowUnison(const GemPlayer& player, int track, int gem, int phrase);
   void StartUnison(int phrase);
   /// When all tracks have come to its end, or fewer than two are left in it.
   void EndUnisonIfOver();
