@@ -223,6 +223,8 @@ void Tambourine::OnRemoteSucceeding(bool succeeding, int percentage) {
 
 void Tambourine::OnRemoteSectionEnd(int percentage, int gems) {
   EndSection(std::clamp(percentage, 0, kFullPercentage), std::clamp(gems, 0, mSection.gems));
+  // It may have come before the phrase ended here.
+  if (DuviTrack* track = mPlayer.GetDuviTrack()) track->SetTambourine(false);
 }
 
 // The chart's cues
