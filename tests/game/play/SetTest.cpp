@@ -46,11 +46,14 @@ class SetTest : public SmallSongTest {
   std::optional<TourChallengeEvent> mEvent;
 };
 
-TEST_F(SetTest, ADrummersEnergyAndAGuitaristsFailureLastIntoTheNextSong) {
+TEST_F(SetTest, ADrummersEnergyAndAGuitaristsFailureLastIntoEachTryAtTheNextSong) {
   FormSet();
   PlayFirstSong();
   StartNext();
   Band()[kDrummer].SetIdle(true);
+  RunToBeat(2);
+  Script("{game_restart}");
+  RunSeconds(1);
   for (const float beat : {13.5f, 14.0f, 14.5f, 15.0f, 15.5f}) {
     RunToBeat(beat);
     Band()[kDrummer].Swing(2);

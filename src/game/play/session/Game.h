@@ -167,7 +167,7 @@ class Game : public Vtn::Object, public SongInPlay {
   void UpdateScreenDimming() const;
 
   bool IsTugOfWar() const;
-  void LoadPersistentGameData(const PersistentGameData& data, bool clearOnly);
+  void LoadPersistentGameData(const PersistentGameData& data);
   void OnSetShuttle(bool active);
 
   std::unique_ptr<SongDB> mSongDB;
@@ -184,7 +184,6 @@ class Game : public Vtn::Object, public SongInPlay {
   bool mPaused = true;
   bool mTimePaused = false;
   bool mNeverAllowInput = false;
-  bool mHasRestarted = false;
   bool mRealtime = false;
   float mRealtimeBaseMs = 0;
   Timer mRealtimeTimer;

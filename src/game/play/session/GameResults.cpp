@@ -55,12 +55,11 @@ void Game::SavePersistentGameData(PersistentGameData& data) const {
   }
 }
 
-void Game::LoadPersistentGameData(const PersistentGameData& data, bool clearOnly) {
+void Game::LoadPersistentGameData(const PersistentGameData& data) {
   Duvi& band = *mBands.front();
   band.SetAccumulatedScore(data.accumulatedScore);
   band.SetTotalStars(data.totalStars);
   band.SetLongestStreak(data.longestStreak);
-  if (clearOnly) return ClearState();
   for (Player* player : mActivePlayers) player->LoadPersistentData(data.players[player->UserNum()]);
 }
 

@@ -254,10 +254,9 @@ void Game::PostWaitRestart() {
   if (performer->IsFirstSong()) {
     for (const auto& band : mBands) band->SetAccumulatedScore(0);
   } else if (const PersistentGameData* carried = performer->GetPersistentGameData()) {
-    LoadPersistentGameData(*carried, mHasRestarted);
+    LoadPersistentGameData(*carried);
   }
   SetMusicSpeed(1);
-  mHasRestarted = true;
 
   // The jump rewinds the tracks too.
   if (TheGameMode->Rules().isPractice) Jump(mStartMs, true);
