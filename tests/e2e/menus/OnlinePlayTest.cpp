@@ -3,12 +3,17 @@
 
 #include <poll.h>
 
+#include <cmath>
+#include <ranges>
+#include <span>
+
 #include "backend/BackEndServer.h"
 #include "backend/services/BattlesService.h"
 #include "backend/services/ScoresService.h"
 #include "backend/settings/BattleSettings.h"
 #include "e2e/menus/MenuTest.h"
 #include "engine/rnd/Rnd.h"
+#include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/synth/SynthWii.h"
 #include "engine/system/data/DataFile.h"
 #include "engine/ui/UIManager.h"
@@ -23,9 +28,12 @@
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/menus/lobby/MatchmakingSlot.h"
+#include "game/hud/meters/StreakMeter.h"
+#include "game/hud/track/DuviTrack.h"
 #include "game/net/support/LocalBackEnd.h"
 #include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/player/Player.h"
+#include "game/play/session/Game.h"
 #include "game/play/session/PlayMessages.h"
 #include "middleware/support/StationProcess.h"
 #include "platform/audio/Mixer.h"
@@ -598,6 +606,96 @@ TEST_F(OnlinePlay, ABadLinkChangesNoScore) {
   StartSong(kLongestSongSeconds);
   ExpectTheSameResults();
   EXPECT_EQ(Run(kAnn, "{results_panel get stars}"), "5");
+}
+
+/// Watches what every machine shows of every player.
+class OnlineCopies : public OnlinePlay {
+ protected:
+  struct Standing {
+    int score, streak, multiplier, jolt, energy, state;
+  };
+  using Standings = std::array<Standing, kMaxUsers>;  ///< By user number.
+
+  static Standings TakeStandings() {
+    Standings standings{};
+    for (const Player* player : TheGame->GetActivePlayers()) {
+      StreakMeter& dial = *player->GetDuviTrack()->GetStreakMeter();
+      standings[player->UserNum()] = {player->GetScore(),
+                                      player->GetCurrentStreak(),
+                                      dial.GetMultiplierToShow(),
+                                      dial.Find<RndAnimatable>("jolt.tnm")->IsAnimating(),
+                                      static_cast<int>(std::round(100 * player->GetEnergy())),
+                                      player->GetEnabledState()};
+    }
+    return standings;
+  }
+
+  void Watch(int seconds) {
+    for (int frame = 0; frame < seconds * App::kFramesPerSecond; ++frame) {
+      Step(1);
+      for (const Who who : Alive()) mSeen[who].push_back(On(who, TakeStandings));
+    }
+  }
+
+  int UserOf(Who who) { return std::stoi(Run(who, "{{beatmatch local_player 0} player_num}")); }
+
+  /// A copy may lag behind, but shows nothing that its owner has not been through meanwhile.
+  void ExpectOwnersWord(Who owner, Who other, int Standing::*value, std::string_view name) {
+    const int user = UserOf(owner);
+    for (int frame = kMaxLagFrames; frame < std::ssize(mSeen[owner]); ++frame) {
+      const auto meanwhile =
+          std::span(mSeen[owner]).subspan(frame - kMaxLagFrames, kMaxLagFrames + 1);
+      const auto [least, most] =
+          std::ranges::minmax(meanwhile | std::views::transform([&](const Standings& all) {
+                                return all[user].*value;
+                              }));
+      const int shown = mSeen[other][frame][user].*value;
+      ASSERT_TRUE(least <= shown && shown <= most)
+          << kNames[other] << " sees " << kNames[owner] << " with " << name << " " << shown
+          << " in frame " << frame << ", not " << least << " to " << most;
+    }
+  }
+
+  static constexpr int kMaxLagFrames = 30;
+  std::array<std::vector<Standings>, kMaxUsers> mSeen;
+};
+
+TEST_F(OnlineCopies, ShowWhatTheirOwnersHaveShown) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackVocals});
+  RunOnAll("{emulator enable} {emulator set_latency 0 100}");
+  Meet();
+  On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 37 == 0; }); });
+  StartSong(kLongestSongSeconds);
+  Watch(40);
+  On(kCat, [this] { mPlayers.front().SetIdle(true); });
+  Run(kAnn, "{{beatmatch local_player 0} set_crowd_rating -1}");
+  Watch(10);
+  On(kCat, [this] { mPlayers.front().SetIdle(false); });
+  Run(kBob, "{{beatmatch local_player 0} deploy_if_possible}");
+  Watch(30);
+  for (const Who owner : Alive()) {
+    for (const Who other : Alive()) {
+      ExpectOwnersWord(owner, other, &Standing::score, "a score of");
+      ExpectOwnersWord(owner, other, &Standing::streak, "a streak of");
+      ExpectOwnersWord(owner, other, &Standing::multiplier, "a multiplier of");
+      ExpectOwnersWord(owner, other, &Standing::jolt, "a jolt of the dial of");
+      ExpectOwnersWord(owner, other, &Standing::energy, "an energy of");
+      ExpectOwnersWord(owner, other, &Standing::state, "a state of");
+    }
+  }
+}
+
+TEST_F(OnlinePlay, WhoeverVanishesHasHitWhatTheyHit) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Run(kBob, "{modifier_mgr activate_modifier mod_nofail}");
+  Meet();
+  On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 2 == 0; }); });
+  StartSong(2 * kShortSongSeconds);
+  Step(40 * App::kFramesPerSecond);
+  Kill(kBob);
+  ExpectTheSameResults();
+  EXPECT_NEAR(std::stoi(Run(kAnn, "{find_value {elem {results_panel get players} 0} percent}")), 50,
+              2);
 }
 
 TEST_F(OnlinePlay, ADuelHasTheSameWinnerOnBothMachines) {

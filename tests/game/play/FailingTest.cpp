@@ -1,5 +1,7 @@
 #include <cmath>
 
+#include "engine/synth/Synth.h"
+#include "engine/synth/sequence/Sequence.h"
 #include "engine/system/data/DataFile.h"
 #include "engine/world/venue/WorldDir.h"
 #include "game/play/SmallSongTest.h"
@@ -131,6 +133,22 @@ TEST_F(FailingTest, TheVenueHearsOfAPlayerWhoFailsButNotOfOneWhoseConsoleLeft) {
   PlayerOf(1).SetEnabledState(kPlayerFailed, 1);
   PlayerOf(0).SetEnabledState(kPlayerDisconnected, 0);
   EXPECT_EQ(Script("$failed_part").Sym(), "bass");
+}
+
+TEST_F(FailingTest, WhoeverHasLeftIsNotMournedAgainInTheNextTry) {
+  Run(mGuitar, 4, 8);
+  Run(mBass, 4, 8);
+  Begin({{kTrackGuitar}, {kTrackBass}}, 16);
+  RunToBeat(6);
+  auto* sound = TheSynth->Find<Sequence>("bass_died.cue");
+  PlayerOf(1).Handle(Message("remote_player_left", 1), true);
+  const auto isMourned = [&] { return !sound->Instances().empty(); };
+  EXPECT_TRUE(isMourned());
+  EXPECT_EQ(PlayerOf(1).GetCurrentStreak(), 0);
+  RunSeconds(2);
+  Script("{game_restart}");
+  EXPECT_FALSE(Band().RunUntil(isMourned, 2));
+  EXPECT_EQ(PlayerOf(1).GetEnabledState(), kPlayerDisconnected);
 }
 
 TEST_F(FailingTest, WhatAPeerSaysCannotChangeALocalPlayerOrReachOutOfRange) {

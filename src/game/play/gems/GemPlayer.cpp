@@ -94,6 +94,8 @@ void GemPlayer::Start() {
   mMatcher->Start();
   if (!TheGameMode->Rules().isTutorial) EnableController();
   SetAutoplay(GetUser()->IsAutoplay());
+  // The others were not yet there to hear what the guitar's switch stood at.
+  if (mGuitarFx && !IsNet()) HandleType(Message("send_guitar_fx", mEffect));
   // Energy from the last song came before there was a track to lay the fills out on.
   if (IsDrums() && CanDeployStarPower()) EnableDrumFills(true);
 }
@@ -212,6 +214,7 @@ void GemPlayer::LocalSetEnabledState(EnabledState state, int tick, int userNum) 
   mMatcher->Enable(enabled);
   PhraseCapturer().Enabled(this, GetTrackNum(), tick, enabled);
   if (!enabled) mSolo.Void();
+  if (HasLeft()) mHeldNote.reset();  // Nobody can say how long it was held.
 }
 
 void GemPlayer::SetAutoplay(bool autoplay) {
@@ -258,6 +261,7 @@ void GemPlayer::OverrideDrumSamples(DataArray* samples) { mMatcher->OverrideDrum
 void GemPlayer::ResetDrumSamples() { mMatcher->ResetDrumSamples(); }
 
 float GemPlayer::GetNotesHitFraction() const {
+  if (IsCopy()) return GetStats().mNotesHitFraction;
   const auto hits = std::ranges::count(mGemStates, true, &GemState::hit);
   const auto judged = std::ranges::count_if(
       mGemStates, [](const GemState& gem) { return gem.hit || gem.missed || gem.passed; });

@@ -37,7 +37,7 @@ Player::Player(DuviUser* user, Duvi* band, int trackNum)
       mTrackNum(trackNum) {
   if (!user) return;
   TheNetSession->AddSink(this, "remote_player_left");
-  mIsNet = !user->IsLocalPlayer();
+  mIsNet = mIsCopy = !user->IsLocalPlayer();
   mPlayerName = user->GetUserName();
 }
 
@@ -69,6 +69,7 @@ void Player::Poll(float ms, const SongPos& pos) {
   UpdateEnergy(pos);
   PollTurn();
   Performer::Poll(ms, pos);
+  BroadcastScore();
 }
 
 void Player::PollTurn() {

@@ -49,6 +49,8 @@ class Player : public Performer, public MsgSource {
   int GetTrackNum() const { return mTrackNum; }
   const PlayerBehavior& Behavior() const { return mBehavior; }
   bool IsNet() const override { return mIsNet; }
+  /// Whether it plays on another console, or did until that one left.
+  bool IsCopy() const { return mIsCopy; }
   virtual bool IsActive() const { return true; }
   // The player's displays; null while it has none.
   Track* GetTrack() const;
@@ -194,9 +196,11 @@ class Player : public Performer, public MsgSource {
   void SetEnableMs(float ms) { mEnableMs = ms; }
   void LeaveCoda() { mInCoda = false; }
   void AddGhostScore(float points) { mGhostScore += points; }
+  /// Tells the other consoles the score, at once if it has changed by much, and again and again
+  /// because each message may be lost.
   void BroadcastScore();
   /// Sends the streak, the score and the crowd.
-  void SendResultMsg(GameplayOpcode opcode) const;
+  void SendResultMsg(GameplayOpcode opcode);
   void SendUpdateCrowdMsg() const;
   void SendFillHitMsg(int slot, int fillHits, bool inCoda) const;
 
@@ -233,10 +237,11 @@ class Player : public Performer, public MsgSource {
   void PollEnabledState();
   void SinkCrowd();
   void OnEnabled(int tick);
-  void OnDisabled(int tick);
+  /// `isNews` unless the player came into this attempt that way.
+  void OnDisabled(int tick, bool isNews);
   void OnBeingSaved(int saverNum);
   void MissPhraseInProgressAt(int tick);
-  void DisablePlayer(int timesFailed);
+  void DisablePlayer(int timesFailed, bool isNews);
   int OnRemotePlayerLeft(int userNum);
 
   /// Changes the energy and its display, and tells nobody else.
@@ -259,6 +264,7 @@ class Player : public Performer, public MsgSource {
   Params mParams;
   PlayerBehavior mBehavior;
   bool mIsNet = false;
+  bool mIsCopy = false;
   String mPlayerName;
   int mTrackNum = -1;
   bool mInCoda = false;

@@ -108,6 +108,8 @@ void Player::OnRemoteDeploy(int saved) {
     if (isBack && unneeded-- > 0) player->HandleType(Message("send_already_saved", UserNum()));
   }
   GetDuvi()->DeployDuviEnergy(UserNum());
+  EditStats().mSavedCount += saved;
+  ++EditStats().mDeployCount;
   SpendDeployment(saved);
 }
 

@@ -43,6 +43,7 @@ void Player::SetEnabledState(EnabledState state, int userNum) {
 void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
   mRemoteSavePending = false;
   const bool wasFailed = mEnabledState == kPlayerFailed;
+  const bool hadLeft = HasLeft();
   if (state == kPlayerEnabled && wasFailed) Crowd().SetDisplayValue(mParams.saveLevel);
   if (state != kPlayerFailed) mFailedAtStart = false;
 
@@ -53,7 +54,7 @@ void Player::LocalSetEnabledState(EnabledState state, int tick, int userNum) {
       return OnEnabled(tick);
     case kPlayerFailed:
     case kPlayerDisconnected:
-      return OnDisabled(tick);
+      return OnDisabled(tick, !hadLeft && !mFailedAtStart);
     case kPlayerBeingSaved:
       return OnBeingSaved(userNum);
   }
@@ -67,10 +68,14 @@ void Player::OnEnabled(int tick) {
   }
 }
 
-void Player::OnDisabled(int tick) {
+void Player::OnDisabled(int tick, bool isNews) {
   SetEnergy(0);
+  if (HasLeft()) {
+    SetEnergyAutomatically(0);
+    SetStreak(0);
+  }
   if (TheGamePanel->GetState() == UIPanel::kUnloaded) return;
-  if (mFailedAtStart) {
+  if (!isNews) {
     mTimesFailed = 0;
   } else {
     for (Player* player : GetDuvi()->GetActivePlayers()) {
@@ -79,15 +84,15 @@ void Player::OnDisabled(int tick) {
     ++mTimesFailed;
   }
   mDisabledMs = PollMs();
-  DisablePlayer(mTimesFailed);
+  DisablePlayer(mTimesFailed, isNews);
   mDisabledExtents.push_back({tick, std::nullopt});
 }
 
-void Player::DisablePlayer(int timesFailed) {
-  Sequence* sound = mFailedAtStart ? nullptr : TheSynth->Find<Sequence>(CueName("%s_died.cue"));
+void Player::DisablePlayer(int timesFailed, bool isNews) {
+  Sequence* sound = isNews ? TheSynth->Find<Sequence>(CueName("%s_died.cue")) : nullptr;
   if (sound) sound->Play(0, TheDuviUserMgr->IsMultiplayerGame() ? GetPlayerPan(UserNum()) : 0);
   if (DuviTrack* track = GetDuviTrack()) track->DisablePlayer(timesFailed);
-  if (TheWorld && mEnabledState == kPlayerFailed && !mFailedAtStart) {
+  if (TheWorld && mEnabledState == kPlayerFailed && isNews) {
     TheWorld->HandleType(Message("player_failed", TrackTypeToSym(mTrackType)));
   }
   Export(Message("disable_player", timesFailed));
@@ -192,6 +197,8 @@ void Player::EnterDisconnectedState() {
       FinalizeStats();
     }
   }
+  // Each console sees for itself that a player has gone.
+  if (mIsNet) return LocalSetEnabledState(kPlayerDisconnected, MsToTickI(GetSongMs()), UserNum());
   SetEnabledState(kPlayerDisconnected, UserNum());
 }
 

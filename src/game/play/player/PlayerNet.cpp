@@ -1,5 +1,7 @@
 // What a player tells the other consoles, and what it hears from them.
 
+#include <cmath>
+
 #include "engine/obj/MessageTable.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/ensemble/CommonPhraseCapturer.h"
@@ -13,7 +15,8 @@ namespace {
 constexpr int kUrgentScoreRise = 20;
 constexpr float kScoreSendIntervalMs = 250;
 
-int ToFixedPoint(float value) { return static_cast<int>(value * 256); }
+/// Rounds up, so that whoever is at the top is there on every console.
+int ToFixedPoint(float value) { return static_cast<int>(std::ceil(value * 256)); }
 
 PacketType PacketTypeFor(bool reliable) { return reliable ? kPacketReliable : kPacketUnreliable; }
 
@@ -27,8 +30,8 @@ std::pair<PlayerGameplayMsg, PacketType> ReadGameplayMsg(int sender, const DataA
 }  // namespace
 
 void Player::BroadcastScore() {
+  if (mIsNet || !SendsUpdates()) return;
   const int rise = GetScore() - mLastScoreSent;
-  if (!SendsUpdates() || rise == 0) return;
   const bool urgent = rise < 0 || rise >= kUrgentScoreRise;
   if (!urgent && PollMs() - mLastScoreSendMs < kScoreSendIntervalMs) return;
   HandleType(Message("send_update_score"));
@@ -41,8 +44,9 @@ void Player::SendGameplayMsg(GameplayOpcode opcode, bool reliable, int a, int b,
                               PacketTypeFor(reliable));
 }
 
-void Player::SendResultMsg(GameplayOpcode opcode) const {
+void Player::SendResultMsg(GameplayOpcode opcode) {
   if (mIsNet) return;
+  mLastScoreSent = GetScore();
   SendGameplayMsg(opcode, false, GetCurrentStreak(), GetScore(), ToFixedPoint(GetRawCrowdRating()));
 }
 
@@ -73,7 +77,7 @@ void Player::OnSendNetGameplayMsgToPlayer(DataArray* msg) const {
 }
 
 void Player::OnRemoteEnabledState(EnabledState state, int tick, int userNum) {
-  if (state < kPlayerEnabled || state > kPlayerDisconnected) return;
+  if (state < kPlayerEnabled || state > kPlayerDisconnected || HasLeft()) return;
   if (TheGame->IsActivePlayer(userNum)) LocalSetEnabledState(state, tick, userNum);
 }
 

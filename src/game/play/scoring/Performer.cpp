@@ -47,6 +47,10 @@ int Performer::GetScoreForStars(int stars) const {
   return TheScoring->GetScoreForStars(stars, GetStarBasis());
 }
 
+void Performer::Hit() {
+  if (!IsNet()) mStats.Hit();
+}
+
 void Performer::BuildStreak() {
   if (IsNet()) return;
   mStats.Streak();
@@ -152,6 +156,12 @@ void Performer::UpdateScore(int score) {
   if (IsNet()) mScore = static_cast<float>(score);
 }
 
+void Performer::SetRemoteHits(int hits, float fraction) {
+  if (!IsNet() || mStats.mFinalized) return;
+  mStats.mHitCount = std::max(hits, 0);
+  mStats.mNotesHitFraction = std::clamp(fraction, 0.0f, 1.0f);
+}
+
 void Performer::SetRemoteStreak(int streak) {
   if (IsNet()) SetStreak(std::max(streak, 0));
 }
@@ -224,6 +234,7 @@ DataNode Performer::Handle(DataArray* msg, bool warn) {
 
       {"send_remote_stats", &Performer::SendRemoteStats},
       {"remote_update_score", &Performer::UpdateScore},
+      {"remote_update_hits", &Performer::SetRemoteHits},
       {"remote_update_crowd", &Performer::RemoteUpdateCrowd},
       {"remote_streak", &Performer::SetRemoteStreak},
       {"remote_finished_song", [](Performer& self) { self.mFinishedSong = true; }},

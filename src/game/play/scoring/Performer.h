@@ -48,7 +48,8 @@ class Performer : public virtual Vtn::Object {
 
   // Streaks and statistics
 
-  virtual void Hit() { mStats.Hit(); }
+  /// Counts a local performer's hit.
+  virtual void Hit();
   void BuildStreak();
   void EndStreak();
   void SetStreak(int streak) { mStats.SetCurrentStreak(streak); }
@@ -96,6 +97,8 @@ class Performer : public virtual Vtn::Object {
   // What another console says of its own performer. A local performer ignores all of it.
 
   void UpdateScore(int score);
+  /// How many notes it has hit, and their share of those so far.
+  void SetRemoteHits(int hits, float fraction);
   void SetRemoteStreak(int streak);
   virtual void RemoteUpdateCrowd(float raw);
   /// Takes the fields that SendRemoteStats sends.

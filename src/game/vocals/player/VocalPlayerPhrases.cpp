@@ -120,6 +120,7 @@ void VocalPlayer::SetTargetGhostScore(float score) {
 }
 
 float VocalPlayer::GetNotesHitFraction() const {
+  if (IsCopy()) return GetStats().mNotesHitFraction;
   const auto best = static_cast<float>(VocalRules::kBestRating * PhraseCount());
   return best > 0 ? std::min(std::sqrt(static_cast<float>(mRatingSum) / best), 1.0f) : 1;
 }
@@ -161,7 +162,7 @@ void VocalPlayer::HandlePhraseEnd() {
 }
 
 int VocalPlayer::RatePhrase() {
-  if (GetEnabledState() != kPlayerEnabled || mPhrase->ms < mScoringStartMs ||
+  if (IsNet() || GetEnabledState() != kPlayerEnabled || mPhrase->ms < mScoringStartMs ||
       mMeter.Maximum() == 0) {
     return kUnrated;
   }
@@ -179,12 +180,10 @@ int VocalPlayer::RatePhrase() {
 }
 
 void VocalPlayer::UpdateCrowdMeter(int rating) {
-  if (!IsNet()) {
-    const float result = static_cast<float>(rating) / VocalRules::kBestRating;
-    Crowd().UpdatePhrase(result, result > Crowd().GetValue() ? GetCrowdBoost() : 1);
-    HandleType(Message("send_update_crowd"));
-    CheckCrowdFailure();
-  }
+  const float result = static_cast<float>(rating) / VocalRules::kBestRating;
+  Crowd().UpdatePhrase(result, result > Crowd().GetValue() ? GetCrowdBoost() : 1);
+  HandleType(Message("send_update_crowd"));
+  CheckCrowdFailure();
   if (rating == VocalRules::kBestRating) {
     BuildStreak();
     Hit();
