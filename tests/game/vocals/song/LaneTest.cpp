@@ -191,6 +191,20 @@ TEST_F(LaneTest, ARemoteBandMateGetsOnlyTheWords) {
       DrawnScreenshot("vocals_remote").Share(IsColor(95, 227, 255, 12), {0.3f, 0, 0.4f, 0.7f}), 0);
 }
 
+TEST_F(LaneTest, TheCardOfARemoteBandMateIsWhollyOnTheScreen) {
+  Line(4);
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 12);
+  RunToBeat(1);
+  Lane().SetProperty("simulated_net", true);
+  Lane().SetPlayerLocal(1);
+  Vocalist().SetEnabledState(kPlayerFailed, 0);
+  RunToBeat(5);
+  const Picture picture = DrawnScreenshot("vocals_remote_failed");
+  const auto isWhite = IsColor(255, 255, 255, 40);
+  EXPECT_GT(picture.Share(isWhite, {0.45f, 0.04f, 0.1f, 0.08f}), 0.1f) << "the title";
+  EXPECT_GT(picture.Share(isWhite, {0.4f, 0.14f, 0.2f, 0.08f}), 0.05f) << "the hint";
+}
+
 TEST_F(LaneTest, ASavedSingerSeesAndScoresNothingUntilTheNextPhrase) {
   for (const int beat : {4, 8, 12, 16}) Line(beat);
   Begin({{kTrackVocals}, {kTrackGuitar}}, 22);
