@@ -1376,6 +1376,31 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
   AwaitScreen("matchmaking_screen", Alive());
 }
 
+TEST_F(OnlineBand, ABattleWhoseBandHasVanishedIsFollowedByTheNextLeadersBattles) {
+  GatherForBattles({kTrackBass, kTrackGuitar, kTrackDrum});
+  for (const Who who : {kAnn, kCat}) On(who, [who] { Found(kNames[who]); });
+  GoToBattles();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+  Await("{dazi_panel can_cancel}", Alive());
+  Press(kBob, {kPadGreen});
+  AwaitScreen("setup_screen", Alive());
+  GetReady();
+  Await("{== {session state} 3}", Alive());
+  Step(5 * App::kFramesPerSecond);
+  Kill(kBob);
+  ExpectTheSameResults();
+  const Who leader = Leading();
+  Press(leader, {kPadGreen});
+  AwaitScreen("battle_list_screen", Alive());
+  ExpectBand(Alive(), kNames[leader]);
+  Await("{== {battle_list_panel get status} ''}", Alive());
+  Press(leader, {kPadGreen});
+  AwaitScreen("battle_screen", Alive());
+  Await("{dazi_panel can_cancel}", Alive());
+  EXPECT_EQ(Run(leader, "{dazi_panel can_play}"), "1");
+}
+
 TEST_F(OnlineBand, AllSeeALongRankingWhereverTheLeaderIsInIt) {
   GatherForBattles({kTrackBass, kTrackGuitar});
   Dideze::Battle& battle = FirstBattle();
