@@ -48,12 +48,8 @@ void DaziPanel::SetProgress(DaziNetProgress progress) {
 }
 
 void DaziPanel::FetchDetails() {
-  if (HasOrbhallPermission()) {
-    SetProgress(DaziNetDetailsState);
-    mDetailsMs = SystemMs();
-  } else {
-    SetProgress(DaziNetClientDetailsState);
-  }
+  SetProgress(HasOrbhallPermission() ? DaziNetDetailsState : DaziNetClientDetailsState);
+  mDetailsMs = SystemMs();
   Orbhall->GetBattleById(mBattleID, SystemLanguage().View(), &mDetails, this);
 }
 

@@ -53,7 +53,7 @@ void DaziPanel::SyncLoad(BinStream& in, uint32_t mask) {
   if (parts & kSyncDetails) in >> mDetails;
   if (parts & kSyncResults) {
     in >> mBandResults >> mBandInfo >> mFriendsResults;
-    mDetailsMs = SystemMs() - static_cast<int64_t>(kMsPerSecond) * in.Get<int32_t>();
+    in.Get<int32_t>();  // The age of the sender's details. Those here have their own.
   }
   if (parts & (kSyncResults | kSyncOverallPage)) in >> mOverallResults;
   if (parts & kSyncPlay) in >> mPlayResponse;
