@@ -612,6 +612,8 @@ TEST_F(OnlinePlay, ABadLinkChangesNoScore) {
 class OnlineCopies : public OnlinePlay {
  protected:
   struct Standing {
+    bool operator==(const Standing&) const = default;
+
     int score, streak, multiplier, jolt, energy, state;
   };
   using Standings = std::array<Standing, kMaxUsers>;  ///< By user number.
@@ -685,14 +687,21 @@ TEST_F(OnlineCopies, ShowWhatTheirOwnersHaveShown) {
   }
 }
 
-TEST_F(OnlinePlay, WhoeverVanishesHasHitWhatTheyHit) {
+TEST_F(OnlineCopies, WhoeverVanishesHasHitWhatTheyHit) {
   Gather({kTrackDrum, kTrackGuitar, kTrackBass});
   Run(kBob, "{modifier_mgr activate_modifier mod_nofail}");
   Meet();
   On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 2 == 0; }); });
   StartSong(2 * kShortSongSeconds);
   Step(40 * App::kFramesPerSecond);
+  const int bob = UserOf(kBob);
   Kill(kBob);
+  Await(MakeString("{== {{beatmatch player %d} enabled_state} 3}", bob), Alive());
+  Step(App::kFramesPerSecond);
+  const Standing last = On(kAnn, TakeStandings)[bob];
+  EXPECT_EQ(last, On(kCat, TakeStandings)[bob]);
+  EXPECT_EQ(last.streak, 0);
+  EXPECT_EQ(last.energy, 0);
   ExpectTheSameResults();
   EXPECT_NEAR(std::stoi(Run(kAnn, "{find_value {elem {results_panel get players} 0} percent}")), 50,
               2);
