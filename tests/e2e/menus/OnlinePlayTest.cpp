@@ -614,7 +614,7 @@ class OnlineCopies : public OnlinePlay {
   struct Standing {
     bool operator==(const Standing&) const = default;
 
-    int score, streak, multiplier, jolt, energy, state;
+    int score, streak, multiplier, jolt, energy, deploying, state;
   };
   using Standings = std::array<Standing, kMaxUsers>;  ///< By user number.
 
@@ -627,6 +627,7 @@ class OnlineCopies : public OnlinePlay {
                                       dial.GetMultiplierToShow(),
                                       dial.Find<RndAnimatable>("jolt.tnm")->IsAnimating(),
                                       static_cast<int>(std::round(100 * player->GetEnergy())),
+                                      player->IsDeployingDuviEnergy(),
                                       player->GetEnabledState()};
     }
     return standings;
@@ -637,6 +638,18 @@ class OnlineCopies : public OnlinePlay {
       Step(1);
       for (const Who who : Alive()) mSeen[who].push_back(On(who, TakeStandings));
     }
+  }
+
+  void Fail(Who who) {
+    On(who, [] {
+      Player& own = *TheGame->GetLocalPlayer(0);
+      own.SetEnabledState(kPlayerFailed, own.UserNum());
+    });
+  }
+  void Deploy(Who who) {
+    Run(who, "{{beatmatch local_player 0} fill_duvi_energy}");
+    Watch(1);
+    EXPECT_EQ(Run(who, "{{beatmatch local_player 0} deploy_if_possible}"), "1");
   }
 
   int UserOf(Who who) { return std::stoi(Run(who, "{{beatmatch local_player 0} player_num}")); }
@@ -668,13 +681,18 @@ TEST_F(OnlineCopies, ShowWhatTheirOwnersHaveShown) {
   Meet();
   On(kBob, [this] { mPlayers.front().Skip([](int gem) { return gem % 37 == 0; }); });
   StartSong(kLongestSongSeconds);
-  Watch(40);
+  Watch(30);
   On(kCat, [this] { mPlayers.front().SetIdle(true); });
-  Run(kAnn, "{{beatmatch local_player 0} set_crowd_rating -1}");
+  Fail(kAnn);
   Watch(10);
   On(kCat, [this] { mPlayers.front().SetIdle(false); });
-  Run(kBob, "{{beatmatch local_player 0} deploy_if_possible}");
-  Watch(30);
+  Deploy(kBob);  // Ann is saved.
+  Watch(10);
+  Deploy(kBob);
+  Watch(5);
+  Deploy(kCat);  // Before hearing that Ann has failed again.
+  Fail(kAnn);
+  Watch(15);
   for (const Who owner : Alive()) {
     for (const Who other : Alive()) {
       ExpectOwnersWord(owner, other, &Standing::score, "a score of");
@@ -682,6 +700,7 @@ TEST_F(OnlineCopies, ShowWhatTheirOwnersHaveShown) {
       ExpectOwnersWord(owner, other, &Standing::multiplier, "a multiplier of");
       ExpectOwnersWord(owner, other, &Standing::jolt, "a jolt of the dial of");
       ExpectOwnersWord(owner, other, &Standing::energy, "an energy of");
+      ExpectOwnersWord(owner, other, &Standing::deploying, "deployment");
       ExpectOwnersWord(owner, other, &Standing::state, "a state of");
     }
   }

@@ -68,7 +68,7 @@ void Player::UpdateEnergy(const SongPos& pos) {
   if (mEnergyUnsent && PollMs() - mLastEnergySendMs >= kEnergySendIntervalMs) SendEnergy();
   if (!mDeploying || !TheGameMode->Rules().enableStarPower) return;
   if (ShouldDrainEnergy()) SubtractEnergy((BeatAt(pos) - BeatAt(PollPos())) * mParams.drainPerBeat);
-  if (mEnergy == 0) StopDeployingDuviEnergy(false);
+  if (mEnergy == 0 && !mIsNet) StopDeployingDuviEnergy(false);
 }
 
 bool Player::ShouldDrainEnergy() const {
@@ -133,6 +133,7 @@ void Player::Deploy() {
 
 void Player::StopDeployingDuviEnergy(bool silent) {
   mDeploying = false;
+  if (!mIsNet) HandleType(Message("send_stop_deploying", silent));
   GetDuvi()->UpdateBonusLevel(PollMs());
   if (!silent) TheSynth->Play(CueName("rp_depleted_%s.cue"));
   if (DuviTrack* track = GetDuviTrack()) track->StopDeploy();

@@ -79,7 +79,9 @@ void Player::OnDisabled(int tick, bool isNews) {
     mTimesFailed = 0;
   } else {
     for (Player* player : GetDuvi()->GetActivePlayers()) {
-      if (player->mDeploying) player->StopDeployingDuviEnergy(true);
+      // Those elsewhere stop when they hear of it, and say so.
+      const bool isHere = !player->mIsNet || player->HasLeft();
+      if (player->mDeploying && isHere) player->StopDeployingDuviEnergy(true);
     }
     ++mTimesFailed;
   }

@@ -86,6 +86,10 @@ DataNode Player::HandleRemote(DataArray* msg) {
       {"send_net_gameplay_msg", &Player::OnSendNetGameplayMsg},
       {"send_net_gameplay_msg_to_player", &Player::OnSendNetGameplayMsgToPlayer},
       {"remote_deploy", &Player::OnRemoteDeploy},
+      {"remote_stop_deploying",
+       [](Player& self, bool silent) {
+         if (self.mIsNet && self.mDeploying) self.StopDeployingDuviEnergy(silent);
+       }},
       {"remote_update_energy", &Player::SetEnergyAutomatically},
       {"remote_already_saved", &Player::RemoteAlreadySaved},
       {"remote_enabled_state", &Player::OnRemoteEnabledState},

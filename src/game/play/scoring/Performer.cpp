@@ -153,7 +153,7 @@ bool Performer::LoseGame() {
 }
 
 void Performer::UpdateScore(int score) {
-  if (IsNet()) mScore = static_cast<float>(score);
+  if (IsNet() && !mStats.mFinalized) mScore = static_cast<float>(score);
 }
 
 void Performer::SetRemoteHits(int hits, float fraction) {
@@ -183,7 +183,7 @@ void Performer::SetStats(const Stats& stats, int score) {
   mStats.mStrummedUp |= stats.mStrummedUp;
   mStats.UpdateBestSolo(stats.mBestSolo);
   mStats.mFinalized = true;
-  UpdateScore(score);
+  mScore = static_cast<float>(score);
 }
 
 void Performer::SendRemoteStats(int playerNum) const {
