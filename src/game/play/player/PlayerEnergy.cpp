@@ -107,7 +107,8 @@ void Player::OnRemoteDeploy(int saved) {
     const bool isBack = !player->mIsNet && player->mEnabledState == kPlayerBeingSaved;
     if (isBack && unneeded-- > 0) player->HandleType(Message("send_already_saved", UserNum()));
   }
-  GetDuvi()->DeployDuviEnergy(UserNum());
+  // Whoever has failed meanwhile was not saved by this.
+  if (saved > 0) GetDuvi()->DeployDuviEnergy(UserNum());
   EditStats().mSavedCount += saved;
   ++EditStats().mDeployCount;
   SpendDeployment(saved);
