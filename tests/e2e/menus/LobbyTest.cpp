@@ -114,6 +114,15 @@ TEST_F(Lobby, APlayerLeavesWithTheirControllerOrTheirAccount) {
   EXPECT_FALSE(Script("{duvi_ui has_event}").Bool());
 }
 
+TEST_F(Lobby, TwoWhoLeaveAtOnceTakeNobodyAlong) {
+  Open({kTrackGuitar, kTrackDrum, kTrackGuitar});
+  for (const size_t i : {1, 2}) Press(mPlayers[i].Pad(), {kPadGreen});
+  for (const size_t i : {0, 1}) Tap(mPlayers[i].Pad(), kPadRed);
+  Settle();
+  EXPECT_EQ(Screen(), "matchmaking_screen");
+  EXPECT_EQ(Script("{session num_players}"), 2) << "The second came too early";
+}
+
 TEST_F(Lobby, AfterItAPlayerWhoSignsOutEndsTheBand) {
   Open({kTrackDrum});
   Press(Leader(), {kPadGreen});
