@@ -179,9 +179,11 @@ void Station::SignalAsFaulty(uint32_t) {
     m_pEndPoint->SignalFaultEvent(kFaultReported, false);
   } else if (Session::s_bMasterSignalsFaultsToAll &&
              Session::GetRole() == Session::kSessionMaster) {
-    // Two clients have lost each other for good, so the younger one has to go.
-    Station* younger = Find(std::max(GetHandle(), GetCaller()));
-    if (younger) younger->SignalFault(false);
+    // Once both say so, two clients have lost each other for good, and the younger one has to go.
+    mLostBy.insert(GetCaller());
+    Station* other = Find(GetCaller());
+    if (!other || !other->mLostBy.contains(GetHandle())) return;
+    (GetHandle() < GetCaller() ? other : this)->SignalFault(false);
   }
 }
 

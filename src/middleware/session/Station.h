@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "middleware/replication/connection/EndPointHolder.h"
 #include "middleware/session/MessageBundle.h"
 #include "middleware/session/StationDataSets.h"
@@ -97,6 +99,7 @@ class Station : public ReplicatedClass<Station, StationBase> {
   EndPointHolder m_pEndPoint;
   bool m_bAtEOS = false;
   std::atomic<bool> mFaultFlag = false;
+  std::set<DOHandle> mLostBy;  ///< On the session master: the clients that have said so.
   MessageBundle mReliableBundle;
   MessageBundle mUnreliableBundle;
 };

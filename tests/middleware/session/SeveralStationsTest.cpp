@@ -264,6 +264,18 @@ TEST_F(DecidingMaster, KeepsTwoClientsTogetherUnlessTheyHaveLostEachOtherForGood
   ExpectToGoOnWith(3);
 }
 
+TEST_F(DecidingMaster, ThrowsNobodyOutAtTheWordOfOneClient) {
+  FormSession(3);
+  At(1).Run([master = HandleOf(At(0)), victim = HandleOf(At(2))] {
+    const auto accusation = ObjectMessages::CreateMessage(
+        MessageType::RMC_CALL, uint16_t{1}, RMCContext::OneWay, Station::GetLocalStation(), victim,
+        MethodIDGenerator::GetID("SignalAsFaulty"), EndPoint::kPeerLost);
+    Station::Find(master)->Send(*accusation, EndPoint::kReliable);
+  });
+  Wait(5000);
+  ExpectToGoOnWith(3);
+}
+
 TEST_F(DecidingMaster, IntroducesTwoClientsAgainThatCouldNotConnect) {
   mBeforeFacade = [] {
     Session::s_bMasterSignalsFaultsToAll = true;
