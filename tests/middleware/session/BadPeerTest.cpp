@@ -81,9 +81,13 @@ Messages Forgeries(Cast cast) {
   all.push_back(MakeCall(cast.rogue, g_hdoSessionClock, "SyncResponse", Time(1), Time(1 << 30), 0));
   all.push_back(MakeCall(cast.rogue, g_hdoSession, "SynchronizeTermination", cast.master));
   all.push_back(Make(JOIN_RESPONSE, JoinResponse::kAccepted, cast.rogue, cast.victim, uint16_t{0}));
-  all.push_back(Make(DOPROTOCOL));
-  DOProtocolClient::MigrateObject_PrepareRequest(*all.back(), 1, cast.master, porch, cast.rogue,
-                                                 MasterVersion(9), {});
+  for (const DOHandle giver : {cast.master, cast.rogue}) {
+    for (const DOHandle object : {porch, DOHandle(g_hdoSession)}) {
+      all.push_back(Make(DOPROTOCOL));
+      DOProtocolClient::MigrateObject_PrepareRequest(*all.back(), 1, giver, object, cast.rogue,
+                                                     MasterVersion(9), {});
+    }
+  }
   all.push_back(Make(MESSAGE_BUNDLE));
   all.back()->AppendMessage(*all.front());
   return all;

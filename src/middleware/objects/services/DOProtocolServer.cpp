@@ -88,8 +88,9 @@ void DOProtocolServer::MigrateObject(uint16_t callID, DOHandle oldMaster, DOHand
   const bool comesHere = newMaster == StationBase::GetLocalStation();
   qResult outcome = DOCallContext::ErrorObjectNotFound;
   if (const DORef target(object); target) {
-    // Only this station gives its objects away.
+    // Only this station gives its objects away, and only their master those of others.
     if (target->IsADuplicationMaster() && !comesHere) return;
+    if (target->GetMasterStation() != oldMaster && IsPresent(target->GetMasterStation())) return;
     const bool changed = target->ChangeMasterStation(oldMaster, oldMaster, {newMaster, version},
                                                      &locations, MasterChange::Migration);
     outcome = changed ? DOCallContext::Success : DOCallContext::ErrorInvalidRole;
