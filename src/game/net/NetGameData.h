@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 class BinStream;
 class User;
 
@@ -18,6 +20,8 @@ class NetGameData {
   virtual bool IsLocalNetwork() const = 0;
   /// -1 when nobody has won.
   virtual int WinningPlayer() const = 0;
+  /// Whether the band's leader plays there.
+  virtual bool IsLeadingMachine(uint32_t machine) const = 0;
   virtual int LeaderboardID() const = 0;
   virtual int PublicID() const = 0;
 

@@ -104,6 +104,7 @@ class GameConfig : public virtual Vtn::Object, public Synchronizable, public Net
   bool IsRanked() const override;
   bool IsLocalNetwork() const override;
   int WinningPlayer() const override;
+  bool IsLeadingMachine(uint32_t machine) const override;
   int LeaderboardID() const override;
   int PublicID() const override;
   void AuthenticationData(BinStream& out, const User* user) const override;

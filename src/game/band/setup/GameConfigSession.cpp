@@ -173,6 +173,10 @@ int GameConfig::WinningPlayer() const {
   return TheSongInPlay ? TheSongInPlay->LeadingPlayer() : -1;
 }
 
+bool GameConfig::IsLeadingMachine(uint32_t machine) const {
+  return TheSessionMgr->IsLeadingMachine(machine);
+}
+
 int GameConfig::LeaderboardID() const {
   struct Boards {
     int separateParts;

@@ -172,8 +172,12 @@ void QuickplayPerformer::SyncLoad(BinStream& in, uint32_t) {
 }
 
 bool QuickplayPerformer::HasSyncPermission() const {
-  const DuviUser* chooser = mSongSelectSync ? SongSelectUser() : nullptr;
-  return chooser ? chooser->IsLocalPlayer() : TheSessionMgr->IsLeaderLocal();
+  return Writer() ? Writer()->IsLocalPlayer() : TheSessionMgr->IsLeaderLocal();
+}
+
+bool QuickplayPerformer::IsWrittenBy(uint32_t machine) const {
+  return Synchronizable::IsWrittenBy(machine) ||
+         (Writer() && TheNetSession->IsPlayerOf(Writer()->UserNum(), machine));
 }
 
 void QuickplayPerformer::SetSongs(DataArrayPtr songs) {

@@ -122,6 +122,7 @@ class QuickplayPerformer : public MetaPerformer {
   void SyncSave(BinStream& out, uint32_t mask) const override;
   void SyncLoad(BinStream& in, uint32_t mask) override;
   bool HasSyncPermission() const override;
+  bool IsWrittenBy(uint32_t machine) const override;
 
   virtual int GetSongCount() const { return NumSongs(); }
   void SetSongs(DataArrayPtr songs);
@@ -161,6 +162,8 @@ class QuickplayPerformer : public MetaPerformer {
   String GetDaziRivalDuviIconPath() const override { return {}; }
 
  private:
+  /// The one who chooses the next song, if that goes round; or else null.
+  const DuviUser* Writer() const { return mSongSelectSync ? SongSelectUser() : nullptr; }
   void OnSetSong(Symbol song, std::optional<int> index);
   void SendNow();
 

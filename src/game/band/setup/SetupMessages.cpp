@@ -3,9 +3,17 @@
 #include "game/band/setup/GameConfig.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/net/session/NetSession.h"
 
 void LoadAllCharsMsg::Dispatch() {
   if (TheGameConfig) TheGameConfig->LoadAllChars(false, false);
+}
+
+bool SetPlayerTrackTypeMsg::IsAllowedFrom(uint32_t machine) const {
+  const DuviUser* user = TheDuviUserMgr->GetDuviUser(player);
+  return TheNetSession->HasPlayerOn(machine) && TheNetSession->GetState() != NetSession::kInGame &&
+         user && user->GetControllerType() == kControllerGuitar &&
+         (trackType == "guitar" || trackType == "bass");
 }
 
 void SetPlayerTrackTypeMsg::Dispatch() {

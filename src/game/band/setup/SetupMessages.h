@@ -2,23 +2,25 @@
 
 // The messages that set up the players of other machines, and the characters on stage.
 
-#include "game/net/session/MemberMessage.h"
+#include "game/net/session/LeaderMessage.h"
 
-struct LoadAllCharsMsg : MemberMessage {
+struct LoadAllCharsMsg : LeaderMessage {
   NET_MESSAGE(LoadAllCharsMsg)
   void Dispatch() override;
 };
 
-struct SetPlayerTrackTypeMsg : MemberMessage {
+/// Guitarists share the parts for guitar and bass among themselves, wherever they play.
+struct SetPlayerTrackTypeMsg : NetMessage {
   NET_MESSAGE(SetPlayerTrackTypeMsg, player, trackType)
   SetPlayerTrackTypeMsg(int player, Symbol trackType) : player(player), trackType(trackType) {}
+  bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 
   int player = 0;
   Symbol trackType;
 };
 
-struct SetPlayerDifficultyMsg : MemberMessage {
+struct SetPlayerDifficultyMsg : LeaderMessage {
   NET_MESSAGE(SetPlayerDifficultyMsg, player, difficulty)
   SetPlayerDifficultyMsg(int player, Symbol difficulty) : player(player), difficulty(difficulty) {}
   void Dispatch() override;
@@ -27,7 +29,7 @@ struct SetPlayerDifficultyMsg : MemberMessage {
   Symbol difficulty;
 };
 
-struct ReassignPlayerTrackTypeMsg : MemberMessage {
+struct ReassignPlayerTrackTypeMsg : LeaderMessage {
   NET_MESSAGE(ReassignPlayerTrackTypeMsg, player, trackType)
   ReassignPlayerTrackTypeMsg(int player, int trackType) : player(player), trackType(trackType) {}
   void Dispatch() override;
@@ -36,7 +38,7 @@ struct ReassignPlayerTrackTypeMsg : MemberMessage {
   int trackType = 0;
 };
 
-struct H2HSetTrackTypesMsg : MemberMessage {
+struct H2HSetTrackTypesMsg : LeaderMessage {
   NET_MESSAGE(H2HSetTrackTypesMsg)
   void Dispatch() override;
 };

@@ -31,7 +31,7 @@ bool IsScreenReady() {
 }  // namespace
 
 bool StartLockMsg::IsAllowedFrom(uint32_t machine) const {
-  return TheNetSession->IsPlayerOf(starter, machine);
+  return TheNetSession->IsPlayerOf(starter, machine) && TheNetSession->DecidesForAll(machine);
 }
 
 bool LockResponseMsg::IsAllowedFrom(uint32_t machine) const {

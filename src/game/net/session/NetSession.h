@@ -115,6 +115,8 @@ class NetSession : public MsgSource {
   // Machines
 
   bool IsHostMachine(uint32_t machine) const;
+  /// Whether it is the host's, or that of the band's leader.
+  bool DecidesForAll(uint32_t machine) const;
   bool IsPlayerOf(int player, uint32_t machine) const;
   /// False too when the machine has no player at all.
   bool ArePlayersOf(std::span<const int> players, uint32_t machine) const;

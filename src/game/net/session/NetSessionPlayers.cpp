@@ -13,7 +13,6 @@
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
-#include "game/net/sync/SyncStore.h"
 
 bool NetSession::IsPlayerIdInList(int player) const {
   return std::ranges::count(mPlayers, player) > 0;
@@ -68,6 +67,10 @@ bool NetSession::IsHostMachine(uint32_t machine) const {
   if (machine == DidezeSession::HostMachine()) return true;
   // The successor of a host that is going may speak before this machine knows of it.
   return DidezeSession::IsHostGoing() && HasPlayerOn(machine);
+}
+
+bool NetSession::DecidesForAll(uint32_t machine) const {
+  return IsHostMachine(machine) || TheNet->GetGameData()->IsLeadingMachine(machine);
 }
 
 bool NetSession::IsPlayerOf(int player, uint32_t machine) const {
@@ -161,7 +164,6 @@ void NetSession::OnMsg(const NewPlayerMsg& msg) {
   }
   AddRemoteToSession(user);
   Notify(NewRemotePlayerMsg(msg.player));
-  TheSyncStore->Release(user.MachineID());
 }
 
 // Changes

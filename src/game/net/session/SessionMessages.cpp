@@ -35,15 +35,12 @@ bool SpeaksFor(uint32_t machine, int player) {
   return IsHost(machine) && TheNetSession->HasRemotePlayer(player);
 }
 
-bool CallsOnly(const DataArray* array, bool isCommand, std::span<const DataNode> allowed) {
-  if (isCommand) {
-    if (array->Size() == 0 || array->Type(0) != kDataSymbol) return false;
-    if (std::ranges::count(allowed, array->Node(0)) == 0) return false;
-  }
-  return std::ranges::all_of(array->Nodes(), [&](const DataNode& node) {
-    const DataArray* inner = node.LiteralArray();
-    return !inner || CallsOnly(inner, node.Type() == kDataCommand, allowed);
-  });
+/// Whether it sends one of the allowed messages, (object message ...), with plain arguments.
+bool IsRemoteCommand(const DataArray* command) {
+  if (!DataIsPlain(command) || command->Size() < 2 || command->Type(0) != kDataSymbol) return false;
+  const DataArray* allowed =
+      SystemConfig("net", "session", "remote_commands")->FindArray(command->Sym(0), false);
+  return allowed && std::ranges::count(allowed->Nodes(1), command->Node(1)) > 0;
 }
 
 }  // namespace
@@ -128,14 +125,11 @@ bool AddPlayerResponseMsg::IsAllowedFrom(uint32_t machine) const {
 }
 
 bool EndGameMsg::IsAllowedFrom(uint32_t machine) const {
-  return TheNetSession->IsHost() ? TheNetSession->HasPlayerOn(machine) : IsHost(machine);
+  return TheNetSession->IsHost() ? TheNetSession->DecidesForAll(machine) : IsHost(machine);
 }
 
 bool DataArrayMsg::IsAllowedFrom(uint32_t machine) const {
-  if (!TheNetSession->HasPlayerOn(machine)) return false;
-  const DataArrayPtr command = Command();
-  return command &&
-         CallsOnly(command, true, SystemConfig("net", "session", "remote_commands")->Nodes(1));
+  return TheNetSession->DecidesForAll(machine) && IsRemoteCommand(Command());
 }
 
 // What they do

@@ -132,7 +132,7 @@ struct StartGameOnTimeMsg : NetMessage {
   uint64_t startTimeMs = 0;  ///< On the session's clock.
 };
 
-/// A client's request, or the host's announcement.
+/// The leader's request, or the host's announcement.
 struct EndGameMsg : NetMessage {
   NET_MESSAGE(EndGameMsg, result, arbitrated)
   EndGameMsg(int result, bool arbitrated) : result(result), arbitrated(arbitrated) {}
@@ -153,8 +153,8 @@ struct VoiceDataMsg : NetMessage {
   NetBlob data;
 };
 
-/// A script command, which the receiver runs in restricted mode. It may call only the
-/// "remote_commands" of the configuration.
+/// A script command of the leader's, which the receiver runs in restricted mode. It may be only one
+/// of the "remote_commands" of the configuration.
 struct DataArrayMsg : NetMessage {
   NET_MESSAGE(DataArrayMsg, data)
   explicit DataArrayMsg(const DataArray* command);

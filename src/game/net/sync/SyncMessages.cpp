@@ -12,25 +12,33 @@
 SyncObjMsg::SyncObjMsg(const Synchronizable& object, uint32_t mask)
     : tag(object.GetUniqueTag()), mask(mask), data(SaveSyncRecord(object, mask)) {}
 
-// Only the host knows for certain who has joined: elsewhere a newcomer's state may arrive before
-// the host's word of it, and waits for that.
+// Only the host knows for certain who has joined.
 bool SyncObjMsg::IsAllowedFrom(uint32_t machine) const {
   return !TheNetSession->IsHost() || TheNetSession->HasPlayerOn(machine);
 }
 
-void SyncObjMsg::Dispatch() {
-  const uint32_t sender = TheNetMessenger->LastSender();
-  if (TheNetSession->IsHostMachine(sender) || TheNetSession->HasPlayerOn(sender)) return Apply();
-  TheSyncStore->Hold(sender, *this);
+bool SyncPlayerMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->IsHostMachine(machine);
 }
 
-void SyncObjMsg::Apply() const {
+bool SyncAllMsg::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->IsHostMachine(machine);
+}
+
+void SyncObjMsg::Dispatch() { TheSyncStore->Receive(TheNetMessenger->LastSender(), *this); }
+
+bool SyncObjMsg::ApplyFrom(uint32_t machine) const {
   Synchronizable* object = TheSyncStore->GetSyncObj(tag);
-  if (!object) return;
-  if (!LoadSyncRecord(*object, data, mask)) return Warn("The state sent for %s is damaged", tag);
+  if (!object) return true;
+  if (!object->IsWrittenBy(machine)) return false;
+  if (!LoadSyncRecord(*object, data, mask)) {
+    Warn("The state sent for %s is damaged", tag);
+    return true;
+  }
   // The load stands, since permission itself changes hands in this way.
   if (object->HasSyncPermission()) Warn("Obj %s has sync permission on multiple machines!", tag);
   object->OnSynchronized(mask);
+  return true;
 }
 
 void SyncObjMsg::Print(TextStream& out) const {

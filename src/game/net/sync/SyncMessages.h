@@ -13,8 +13,8 @@ struct SyncObjMsg : NetMessage {
   bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
   void Print(TextStream& out) const override;
-  /// Loads the state into the object, whoever has sent it.
-  void Apply() const;
+  /// Loads the state into the object. False while that is not for the sender to decide.
+  bool ApplyFrom(uint32_t machine) const;
 
   String tag;
   uint32_t mask = 0;
@@ -25,6 +25,7 @@ struct SyncObjMsg : NetMessage {
 struct SyncPlayerMsg : NetMessage {
   NET_MESSAGE(SyncPlayerMsg, AsByte(player))
   explicit SyncPlayerMsg(int player) : player(player) {}
+  bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 
   int player = 0;
@@ -33,5 +34,6 @@ struct SyncPlayerMsg : NetMessage {
 /// Asks a new machine to send everybody all that it owns.
 struct SyncAllMsg : NetMessage {
   NET_MESSAGE(SyncAllMsg)
+  bool IsAllowedFrom(uint32_t machine) const override;
   void Dispatch() override;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/system/Debug.h"
+#include "game/net/session/NetSession.h"
 #include "game/net/sync/SyncMessages.h"
 #include "game/net/sync/Synchronizable.h"
 
@@ -13,6 +14,7 @@ SyncStore::SyncStore() { TheSyncStore = this; }
 SyncStore::~SyncStore() { TheSyncStore = nullptr; }
 
 void SyncStore::Poll() {
+  LoadHeld();
   // By index, since an object's hook may publish or withdraw others.
   for (size_t i = 0; i < mObjects.size(); ++i) mObjects[i]->SynchronizeIfDirty();
 }
@@ -42,17 +44,24 @@ void SyncStore::SyncAllPlayers() {
   }
 }
 
-void SyncStore::Hold(uint32_t machine, const SyncObjMsg& msg) {
-  // A newcomer sends each object that it owns once or twice. A stranger might never stop.
+void SyncStore::Receive(uint32_t machine, const SyncObjMsg& msg) {
+  // A machine that takes over sends each object once or twice. Any other might never stop.
   constexpr size_t kMaxHeld = 16;
+  LoadHeld();
+  // The host waits for no new one.
+  if (msg.ApplyFrom(machine) || TheNetSession->IsHost()) return;
   std::vector<SyncObjMsg>& held = mHeld[machine];
   if (held.size() < kMaxHeld) held.push_back(msg);
 }
 
-void SyncStore::Release(uint32_t machine) {
-  const auto held = mHeld.extract(machine);
-  if (!held) return;
-  for (const SyncObjMsg& msg : held.mapped()) msg.Apply();
+void SyncStore::LoadHeld() {
+  // An object's hook may come back here.
+  auto all = std::exchange(mHeld, {});
+  for (auto& [machine, held] : all) {
+    for (SyncObjMsg& msg : held) {
+      if (!msg.ApplyFrom(machine)) mHeld[machine].push_back(std::move(msg));
+    }
+  }
 }
 
 void SyncStore::DropHeld() { mHeld.clear(); }

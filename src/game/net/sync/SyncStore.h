@@ -27,13 +27,13 @@ class SyncStore {
   void SyncPlayer(int player);
   void SyncAllPlayers();
 
-  /// Keeps the state that a machine has sent ahead of the host's word that it has joined.
-  void Hold(uint32_t machine, const SyncObjMsg& msg);
-  /// That word has come.
-  void Release(uint32_t machine);
+  /// Loads the state that a machine has sent, as soon as that is for it to decide.
+  void Receive(uint32_t machine, const SyncObjMsg& msg);
   void DropHeld();
 
  private:
+  void LoadHeld();
+
   std::map<uint32_t, std::vector<SyncObjMsg>> mHeld;  ///< By machine.
   std::vector<Synchronizable*> mObjects;
 };

@@ -24,6 +24,10 @@ void Synchronizable::Unpublish() {
   mTag.clear();
 }
 
+bool Synchronizable::IsWrittenBy(uint32_t machine) const {
+  return TheNetSession->DecidesForAll(machine);
+}
+
 void Synchronizable::SetSyncDirty(uint32_t mask) {
   if (HasSyncPermission()) {
     mDirtyMask |= mask;

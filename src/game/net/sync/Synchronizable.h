@@ -25,6 +25,8 @@ class Synchronizable {
   /// May fail the stream, and is then called again with the state that it had before.
   virtual void SyncLoad(BinStream& in, uint32_t mask) = 0;
   virtual bool HasSyncPermission() const = 0;
+  /// Whether another machine may have it, and so write this copy.
+  virtual bool IsWrittenBy(uint32_t machine) const;
   /// After the parts have been sent from here.
   virtual void OnSynchronizing([[maybe_unused]] uint32_t mask) {}
   /// After they have been loaded here.

@@ -2,7 +2,7 @@
 
 // The messages that keep a song's play in step between machines.
 
-#include "game/net/session/MemberMessage.h"
+#include "game/net/session/LeaderMessage.h"
 #include "game/play/scoring/Stats.h"
 
 /// Something that a player has done. The script object "net_gameplay_delegator" knows the opcodes.
@@ -20,7 +20,7 @@ struct PlayerGameplayMsg : NetMessage {
   int arg3 = 0;
 };
 
-struct RestartGameMsg : MemberMessage {
+struct RestartGameMsg : LeaderMessage {
   NET_MESSAGE(RestartGameMsg)
   void Dispatch() override;
 };

@@ -60,6 +60,7 @@ void NetGameTest::Admit(uint32_t machine) {
     bool IsRanked() const override { return false; }
     bool IsLocalNetwork() const override { return true; }
     int WinningPlayer() const override { return -1; }
+    bool IsLeadingMachine(uint32_t) const override { return false; }
     int LeaderboardID() const override { return 0; }
     int PublicID() const override { return 0; }
     void AuthenticationData(BinStream&, const User*) const override {}

@@ -139,7 +139,9 @@ TEST_F(NetSyncTest, ALockCompletesOnceWhenAllHaveAnsweredForThemselves) {
 
 TEST_F(NetSyncTest, OnlyItsStarterEndsALock) {
   AdmitTwoMachines();
+  TheSessionMgr->SetLeaderNum(1);
   EXPECT_TRUE(IsDropped(kPeer, StartLockMsg(2)));
+  EXPECT_TRUE(IsDropped(kOtherPeer, StartLockMsg(2))) << "It would hold up everybody's input";
   Receive(kPeer, StartLockMsg(1));
   EXPECT_EQ(PayloadOf(FindSent<LockResponseMsg>()), Hex("01 00000001 00000000"));
   EXPECT_TRUE(IsDropped(kOtherPeer, EndLockMsg()));

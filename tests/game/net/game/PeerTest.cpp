@@ -129,7 +129,7 @@ bool PeerTest::Reach(const Stage& stage) {
   if (!StartSong()) return false;
   if (screen == "game_screen") return true;
 
-  Receive(mPeer, EndGameMsg(1, false));
+  IsClient() ? Receive(mPeer, EndGameMsg(1, false)) : TheNetSession->EndGame(1);
   return Lead(stage.screen);
 }
 

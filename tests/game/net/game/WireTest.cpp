@@ -3,6 +3,7 @@
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sequence.h"
 #include "game/band/session/SessionMgr.h"
+#include "game/band/setup/GameConfig.h"
 #include "game/band/setup/SetupMessages.h"
 #include "game/band/songs/SongMessages.h"
 #include "game/band/tour/BattleMessages.h"
@@ -13,6 +14,7 @@
 #include "game/net/messages/NetMessageFactory.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionMessages.h"
+#include "game/net/sync/SyncMessages.h"
 #include "game/play/session/PlayMessages.h"
 #include "support/fuzz/Fuzz.h"
 
@@ -63,6 +65,7 @@ TEST_F(WireTest, EveryMessageHasItsCodeAndLayoutAndIsDroppedWhenItsLengthIsWrong
 }
 
 TEST_F(WireTest, ARestartOutsideASongIsIgnored) {
+  TheSessionMgr->SetLeaderNum(1);
   Receive(kPeer, RestartGameMsg());
   EXPECT_EQ(CurrentScreen(), "one_screen");
 }
@@ -141,14 +144,38 @@ TEST_F(WireTest, NobodyPlaysForAnotherMachineAndStrangersAskInVain) {
   EXPECT_TRUE(IsDropped(kOtherPeer, PlayerGameplayMsg(1, 1)));
 
   constexpr uint32_t kStranger = 999;
-  EXPECT_TRUE(IsDropped(kStranger, RestartGameMsg()));
-  EXPECT_TRUE(IsDropped(kStranger, SetPlayerDifficultyMsg(0, "easy")));
-  EXPECT_FALSE(IsDropped(kPeer, SetPlayerDifficultyMsg(0, "easy")));
+  EXPECT_TRUE(IsDropped(kStranger, SetPlayerTrackTypeMsg(0, "bass")));
+  EXPECT_FALSE(IsDropped(kPeer, SetPlayerTrackTypeMsg(0, "bass")));
+}
+
+TEST_F(WireTest, OnlyTheLeadersMachineActsForAll) {
+  const auto forged = [](const char* command) { return DataArrayMsg(Script(command).Array()); };
+  SyncObjMsg setUp(*TheGameConfig, ~0u);
+  setUp.data.front() = 1;
+  for (const uint32_t member : {kPeer, kOtherPeer}) {
+    EXPECT_TRUE(IsDropped(member, forged("(net_gameplay_delegator set_name gone)")));
+    EXPECT_TRUE(IsDropped(member, forged("(net_menu_delegator set_name gone)")));
+    EXPECT_TRUE(IsDropped(member, forged("(net_menu_delegator use_no_fail 1)")));
+    EXPECT_TRUE(IsDropped(member, RestartGameMsg()));
+    EXPECT_TRUE(IsDropped(member, SetPlayerDifficultyMsg(0, "easy")));
+    Receive(member, setUp);
+  }
+  EXPECT_EQ(TheSessionMgr->GetLeaderNum(), 0);
+
+  TheSessionMgr->SetLeaderNum(2);
+  EXPECT_TRUE(IsDropped(kPeer, forged("(net_menu_delegator use_no_fail 0)")));
+  EXPECT_FALSE(IsDropped(kOtherPeer, forged("(net_menu_delegator use_no_fail 0)")));
+  EXPECT_FALSE(IsDropped(kOtherPeer, SetPlayerDifficultyMsg(0, "easy")));
+  Receive(kOtherPeer, setUp);
+  EXPECT_EQ(TheSessionMgr->GetLeaderNum(), 1);
 }
 
 TEST_F(WireTest, APartIsSetOnlyForAPlayerAndATypeThatExist) {
   Receive(kPeer, SetPlayerTrackTypeMsg(0, "bass"));
-  Receive(kPeer, SetPlayerTrackTypeMsg(4, "drum"));
+  for (const auto& [player, part] : {std::pair(4, "bass"), {0, "drum"}, {0, "bongo"}}) {
+    EXPECT_TRUE(IsDropped(kPeer, SetPlayerTrackTypeMsg(player, part)));
+  }
+  TheSessionMgr->SetLeaderNum(1);
   Receive(kPeer, SetPlayerDifficultyMsg(-1, "easy"));
   Receive(kPeer, ReassignPlayerTrackTypeMsg(0, 5));
   Receive(kPeer, ReassignPlayerTrackTypeMsg(9, kTrackDrum));

@@ -1,4 +1,4 @@
-#include "engine/system/data/DataFunc.h"
+#include "engine/obj/ObjectDir.h"
 #include "game/net/peer/DidezeSession.h"
 #include "game/net/session/SessionTest.h"
 #include "game/net/sync/SyncMessages.h"
@@ -103,6 +103,7 @@ TEST_F(HostTest, StartsAfterTheDelayOnceAllHaveLoadedOrLeft) {
   EXPECT_THAT(mEvents.Take(), ElementsAre("remote_player_left 2"));
   StepMs(100);
   Frame();
+  mGame.leader = 1;
   Receive(kPeer, EndGameMsg(2, false));
   EXPECT_THAT(mEvents.Take(), ElementsAre("sync_start_game", "game_ended 2"));
   EXPECT_THAT(TakeSent(), testing::Contains("70 EndGameMsg"));
@@ -133,6 +134,7 @@ TEST_F(HostTest, DropsWhatTheSenderHasNoRightTo) {
   EXPECT_TRUE(IsDropped(kPeer, BeginLoadingMsg()));
   EXPECT_TRUE(IsDropped(kPeer, StartGameOnTimeMsg(1)));
   EXPECT_TRUE(IsDropped(kPeer, FinishedLoadingMsg(kOtherPeer)));
+  EXPECT_TRUE(IsDropped(kPeer, EndGameMsg(1, false)));
   for (const int player : {-1, 0, 2, 3, 4}) {
     EXPECT_TRUE(IsDropped(kPeer, PlayerLeftMsg(player)));
     EXPECT_TRUE(IsDropped(kPeer, Ready(player)));
@@ -145,14 +147,21 @@ TEST_F(HostTest, DropsWhatTheSenderHasNoRightTo) {
   EXPECT_THAT(TakeSent(), IsEmpty());
 }
 
-TEST_F(HostTest, RunsOnlyTheListedRemoteCommands) {
+TEST_F(HostTest, SendsOnlyTheListedMessagesAndOnlyForTheLeader) {
   Admit(kPeer);
-  DataRegisterFunc("cheer", [](DataArray* call) { return call->Var(1) = call->Int(2); });
-  Receive(kPeer, DataArrayMsg(Data("cheer $volume {+ 2 3}")));
-  EXPECT_EQ(Script("$volume"), 5);
-  for (const char* command : {"session clear", "cheer $volume ({session clear})", "$volume", ""}) {
+  Admit(kOtherPeer);
+  mGame.leader = 1;
+  EventLog choir;
+  choir.SetName("choir", ObjectDir::sMainDir);
+  Receive(kPeer, DataArrayMsg(Data("choir cheer 5")));
+  EXPECT_THAT(choir.Take(), ElementsAre("cheer 5"));
+
+  EXPECT_TRUE(IsDropped(kOtherPeer, DataArrayMsg(Data("choir cheer 5"))));
+  for (const char* command : {"choir set_name gone", "choir cheer {session clear}", "choir",
+                              "choir cheer $volume", "session cheer", "$volume", ""}) {
     EXPECT_TRUE(IsDropped(kPeer, DataArrayMsg(Data(command)))) << command;
   }
+  EXPECT_THAT(choir.Take(), IsEmpty());
 }
 
 TEST_F(HostTest, ForgetsAMachineThatHasLeft) {

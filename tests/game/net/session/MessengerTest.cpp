@@ -156,6 +156,7 @@ TEST_F(SyncStoreTest, LoadsAWholeStateOrNone) {
   Admit(kPeer);
   Pair pair;
   pair.owned = false;
+  mGame.leader = 1;
   SyncObjMsg msg(pair, 3);
   msg.data = {8};
   Receive(kPeer, msg);

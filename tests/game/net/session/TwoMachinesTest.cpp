@@ -117,6 +117,7 @@ TEST_F(TwoMachinesTest, AGuestTakesTheHostsSeatsAndBothPlayASong) {
   TheNetSession->DoneLoading();
   mHost.Run([] { TheNetSession->DoneLoading(); });
   Await([] { return TheNetSession->GetState() == NetSession::kInGame; });
+  mHost.Run([] { sGame->leader = 1; });
   TheNetSession->EndGame(1);
   EXPECT_EQ(TheNetSession->GetState(), NetSession::kInGame);
   Await([] { return TheNetSession->GetState() == NetSession::kIdle; });
@@ -139,17 +140,20 @@ TEST_F(TwoMachinesTest, AGuestObeysOnlyTheHostAndOnlyAboutSeats) {
   EXPECT_FALSE(IsDropped(host, PlayerLeftMsg(0)));
 }
 
-TEST_F(TwoMachinesTest, AThirdMachinesStateCountsOnlyOnceTheHostHasAnnouncedIt) {
+TEST_F(TwoMachinesTest, AThirdMachinesStateCountsOnlyOnceItLeads) {
   JoinAndSettle();
   SessionSettings& settings = TheNetSession->Settings();
   SyncObjMsg opening(settings, Synchronizable::kSyncAll);
   opening.data.back() = true;
   Receive(kPeer, opening);
-  EXPECT_FALSE(settings.IsPublic());
-
   User newcomer(3);
   newcomer.SetMachineID(kPeer);
   Receive(DidezeSession::HostMachine(), NewPlayerMsg(newcomer));
+  Frame();
+  EXPECT_FALSE(settings.IsPublic());
+
+  sGame->leader = 3;
+  Frame();
   EXPECT_TRUE(settings.IsPublic());
 }
 

@@ -13,7 +13,7 @@ constexpr int kMaxFrames = 600;
 constexpr char kNetConfig[] = R"(
   (net
      (session (join_wait_time 2000) (game_start_delay 500) (connection_timeout 3000)
-        (max_connection_silence 3000) (discovery_port 0) (remote_commands cheer +))
+        (max_connection_silence 3000) (discovery_port 0) (remote_commands (choir cheer)))
      (server (address "") (port 1) (login_timeout 3000) (name "Ann") (access_key "key")
         (guest_password "guest-secret") (password "secret"))
      (session_mgr (searching_interval 1000))

@@ -7,6 +7,7 @@
 #include "engine/os/user/UserMgr.h"
 #include "game/net/Net.h"
 #include "game/net/NetGameData.h"
+#include "game/net/session/NetSession.h"
 
 /// The least game that a session can serve: four bare users and a password. It runs the network
 /// layer while it lives.
@@ -38,6 +39,9 @@ class PlainGame : public UserMgr, public NetGameData {
   bool IsRanked() const override { return false; }
   bool IsLocalNetwork() const override { return localNetwork; }
   int WinningPlayer() const override { return -1; }
+  bool IsLeadingMachine(uint32_t machine) const override {
+    return TheNetSession->IsPlayerOf(leader, machine);
+  }
   int LeaderboardID() const override { return 0; }
   int PublicID() const override { return 0; }
   void AuthenticationData(BinStream& out, const User*) const override { out << kPassword; }
@@ -47,6 +51,7 @@ class PlainGame : public UserMgr, public NetGameData {
     return false;
   }
 
+  int leader = 0;
   int maxPlayers = 4;
   bool localNetwork = true;
 

@@ -2,8 +2,8 @@
 
 #include "game/net/messages/NetMessage.h"
 
-/// A request that any machine with a player in the session may make, and no stranger.
-struct MemberMessage : NetMessage {
+/// A request to all machines, which only the host's and the leader's may make.
+struct LeaderMessage : NetMessage {
   bool IsAllowedFrom(uint32_t machine) const override;
 
  protected:
