@@ -4,6 +4,7 @@
 
 #include "middleware/backend/auth/Ticket.h"
 #include "middleware/backend/client/Credentials.h"
+#include "middleware/crypto/ChecksumAlgorithm.h"
 #include "middleware/crypto/KeyDerivation.h"
 #include "platform/net/SecureRandom.h"
 
@@ -16,6 +17,13 @@ constexpr char kRecord[] = "account";
 std::string_view SecretOf(const String& name) {
   const std::string_view text = name.Str();
   return text.substr(std::min(text.find(';'), text.size()));
+}
+
+/// Each id takes another number of the same steps from the password to the key. The rest of them
+/// lead to where all ids would end.
+String EndOf(uint32_t id, const Key& key) {
+  constexpr uint32_t kSteps = MD5KeyDerivation::kIterationModulus;
+  return MD5Checksum::MD5DerivedKey(key.GetContent(), kSteps - id % kSteps).ToString();
 }
 
 }  // namespace
@@ -44,6 +52,7 @@ Accounts::Accounts(const String& guestPassword, Storage& storage) : mStorage(sto
 
 const Accounts::Account& Accounts::Add(const Account& account) {
   mIDs[account.name] = mIDs[account.Alias()] = account.id;
+  if (!SecretOf(account.name).empty()) mIDsBySecret[EndOf(account.id, account.key)] = account.id;
   return mAccounts[account.id] = account;
 }
 
@@ -63,15 +72,11 @@ const Accounts::Account* Accounts::Create(const String& name, const Key& initial
 
 const Accounts::Account* Accounts::FindBySecret(const String& name, const Key& initialKey) const {
   const std::string_view secret = SecretOf(name);
-  if (secret.empty()) return nullptr;
-  for (const auto& [id, account] : mAccounts) {
-    const std::string_view known = SecretOf(account.name);
-    if (IsPlayer(id) && (known == secret || known == SecretOf(account.Alias())) &&
-        account.key == MD5KeyDerivation().FinalizeKey(id, initialKey)) {
-      return &account;
-    }
-  }
-  return nullptr;
+  const auto found = mIDsBySecret.find(EndOf(0, initialKey));
+  if (secret.empty() || found == mIDsBySecret.end()) return nullptr;
+  const Account* account = Find(found->second);
+  const std::string_view known = SecretOf(account->name);
+  return known == secret || known == SecretOf(account->Alias()) ? account : nullptr;
 }
 
 const Accounts::Account* Accounts::Find(uint32_t id) const {

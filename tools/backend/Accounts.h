@@ -43,6 +43,8 @@ class Accounts {
   Storage& mStorage;
   std::map<uint32_t, Account> mAccounts;
   std::map<String, uint32_t> mIDs;  ///< By name and by alias.
+  /// The players whose names end in their password, by what that password comes to for any id.
+  std::map<String, uint32_t> mIDsBySecret;
 };
 
 /// A key that nobody can guess.

@@ -3,6 +3,12 @@
 #include "backend/BackEndServer.h"
 
 namespace Dideze {
+namespace {
+
+/// Several times what the game ever sends.
+constexpr uint32_t kMaxRequestBytes = 64 << 10;
+
+}  // namespace
 
 Service::Service(BackEndServer& server, uint8_t protocolID, Audience audience)
     : ServerProtocol(0), mServer(server), mAudience(audience) {
@@ -20,10 +26,12 @@ bool Service::AdmitsCaller() const {
 // Even an unknown method is answered, since a game that is left waiting logs out. While nothing can
 // be saved every call fails, since games do not repeat one that was answered.
 bool Service::DispatchProtocolMessage(Message& request, Message& results) {
-  if (AdmitsCaller()) {
-    ServerProtocol::DispatchProtocolMessage(request, results);
-  } else {
+  if (!AdmitsCaller()) {
     Refuse(Result::kAccessDenied);
+  } else if (request.GetPayloadSize() > kMaxRequestBytes) {
+    Refuse(Result::kInvalidArgument);
+  } else {
+    ServerProtocol::DispatchProtocolMessage(request, results);
   }
   if (!GetStorage().Save()) Refuse(Result::kIOError);
   return true;

@@ -352,6 +352,7 @@ TEST_F(BackEndTest, ASearchFindsTheOpenGatheringsOfOthersThatSuitIt) {
 
   EXPECT_EQ(Finish(mBob->matchMaking.UpdateGathering(&mCall, open)), Result::kAccessDenied);
   EXPECT_EQ(Finish(mBob->matchMaking.UnregisterGathering(&mCall, open->id)), Result::kAccessDenied);
+  EXPECT_TRUE(Finish(mBob->matchMaking.Participate(&mCall, open->id, "")));
   EXPECT_EQ(Finish(mBob->matchMaking.UpdateSessionHost(&mCall, open->id)), Result::kAccessDenied);
   EXPECT_TRUE(Finish(mAnn->matchMaking.SetState(&mCall, open->id, VeltranoGathering::kPlaying)));
   EXPECT_TRUE(Finish(mAnn->matchMaking.UpdateGathering(&mCall, open)));
@@ -359,6 +360,26 @@ TEST_F(BackEndTest, ASearchFindsTheOpenGatheringsOfOthersThatSuitIt) {
 
   LogOut(mAnn);
   EXPECT_THAT(Search(mBob, true), IsEmpty());
+}
+
+TEST_F(BackEndTest, WhatIsFarLargerThanAGameSendsIsNotKept) {
+  constexpr QKGuid kGuid{1, 2, 3, 4};
+  const String text(std::string(20'000, 'x'));
+  Enrol(mAnn);
+  for (const size_t size : {20'000, 4'000'000}) {
+    const QKCharacter character{.m_strName = "Roxy", .m_bufData = Buffer(Bytes(size))};
+    mAnn->entities.CallUpdateCharacter(&mCall, kGuid, character, 0, nullptr, nullptr);
+    EXPECT_EQ(Finish(), Result::kInvalidArgument);
+  }
+  mAnn->entities.CallUpdateDuvi(&mCall, kGuid, {.m_strName = "The Heavy", .m_strLogo = text}, 0, {},
+                                {}, nullptr, nullptr);
+  EXPECT_EQ(Finish(), Result::kInvalidArgument);
+  auto letter = std::make_unique<TextMessage>();
+  letter->body = text;
+  mAnn->messaging.DeliverMessage(&mCall, {mAnn->id, MessageRecipient::kPrincipal},
+                                 std::move(letter), 0, 0);
+  EXPECT_EQ(Finish(), Result::kInvalidArgument);
+  EXPECT_FALSE(Finish(mAnn->entities.CallGetDuvi(&mCall, kGuid, nullptr)));
 }
 
 }  // namespace

@@ -4,6 +4,9 @@
 #include "backend/BackEndServer.h"
 #include "backend/Storage.h"
 #include "backend/services/BattlesService.h"
+#include "backend/services/EntitiesService.h"
+#include "backend/services/MessagingService.h"
+#include "backend/services/ScoresService.h"
 #include "middleware/crypto/KeyDerivation.h"
 #include "middleware/support/MiddlewareTest.h"
 #include "support/TempFolder.h"
@@ -124,6 +127,60 @@ TEST_F(StorageTest, ABattleClosesWhenItWouldHaveWithoutARestartAndOpensAnewAtThe
   EXPECT_EQ(open(), std::pair(2u, 3600u));
   StepClock(600'000);
   EXPECT_EQ(open(), std::pair(2u, 3000u));
+}
+
+TEST_F(StorageTest, NobodyCanFillItAlone) {
+  constexpr uint32_t kMany = 30'000;
+  constexpr uint32_t kRogue = 4, kOther = 5;
+  BackEndServer server("guest-secret", mFolder.Path());
+  EntitiesService& entities = *server.FindService<EntitiesService>();
+  const auto claim = [&](uint32_t first, uint32_t player) {
+    uint32_t count = 0;
+    for (uint32_t i = 0; i < kMany; ++i) count += entities.Claim({first, 0, 0, i}, player);
+    return count;
+  };
+  EXPECT_EQ(claim(1, kRogue), 500u);
+  EXPECT_EQ(claim(1, kRogue), 500u) << "Those stay the player's";
+  EXPECT_TRUE(entities.Claim({2, 0, 0, 0}, kOther));
+
+  ScoresService& scores = *server.FindService<ScoresService>();
+  for (uint32_t i = 0; i < kMany; ++i) scores.RecordPlayer(kRogue, 1, std::to_string(i), 7);
+  EXPECT_EQ(scores.Players(1, "19999").ScoreOf(kRogue), 7u);
+  EXPECT_EQ(scores.Players(1, "20000").ScoreOf(kRogue), 0u);
+  scores.RecordPlayer(kRogue, 1, "0", 8);
+  EXPECT_EQ(scores.Players(1, "0").ScoreOf(kRogue), 8u);
+}
+
+TEST_F(StorageTest, MailFromStrangersPushesOutNeitherThatOfFriendsNorMuchOfEachOthers) {
+  constexpr uint32_t kAnn = 4, kBob = 5, kFirstStranger = 10;
+  const auto send = [](BackEndServer& server, uint32_t sender, uint32_t recipient) {
+    MessagingService::Letter letter;
+    letter.senderID = sender;
+    letter.recipientID = recipient;
+    server.FindService<MessagingService>()->Store(letter);
+  };
+  {
+    Storage storage(mFolder.Path());
+    storage.Put("friend request", Storage::Pack(kAnn, kBob), {});
+    storage.Put("friend request", Storage::Pack(kBob, kAnn), {});
+  }
+  {
+    BackEndServer server("guest-secret", mFolder.Path());
+    send(server, kBob, kAnn);
+    for (int i = 0; i < 200; ++i) send(server, kFirstStranger, kAnn);
+    for (uint32_t i = 1; i < 200; ++i) send(server, kFirstStranger + i, kAnn);
+    for (uint32_t i = 0; i < 200; ++i) send(server, kFirstStranger, 1000 + i);
+  }
+  std::map<uint32_t, int> received, sent;
+  Storage(mFolder.Path())
+      .ForEach<uint32_t, MessagingService::Letter>(
+          "letter", [&](uint32_t, const MessagingService::Letter& letter) {
+            ++received[letter.recipientID];
+            ++sent[letter.senderID];
+          });
+  EXPECT_EQ(received[kAnn], 100);
+  EXPECT_EQ(sent[kBob], 1);
+  EXPECT_EQ(sent[kFirstStranger], 100);
 }
 
 }  // namespace

@@ -15,6 +15,9 @@ constexpr char kBandRecord[] = "band";
 
 constexpr size_t kMaxNameBytes = 64;
 constexpr size_t kMaxMottoBytes = 256;
+constexpr size_t kMaxRecordBytes = 16 << 10;
+/// A game has up to thirty at a time, and does not say which it has deleted.
+constexpr int kMaxOwned = 500;
 
 /// The owner of the back end's own bands.
 constexpr uint32_t kHouse = 0;
@@ -51,8 +54,10 @@ EntitiesService::EntitiesService(BackEndServer& server)
 }
 
 void EntitiesService::Load() {
-  GetStorage().ForEach<QKGuid, uint32_t>(
-      kOwnerRecord, [this](const QKGuid& guid, uint32_t player) { mOwners[guid] = player; });
+  GetStorage().ForEach<QKGuid, uint32_t>(kOwnerRecord, [this](const QKGuid& guid, uint32_t player) {
+    mOwners[guid] = player;
+    ++mNumOwned[player];
+  });
   GetStorage().ForEach<QKGuid, QKCharacter>(
       kCharacterRecord,
       [this](const QKGuid& guid, const QKCharacter& character) { mCharacters[guid] = character; });
@@ -70,10 +75,24 @@ const QKCharacter* EntitiesService::FindCharacter(const QKGuid& guid) const {
   return found == mCharacters.end() ? nullptr : &found->second;
 }
 
+uint32_t EntitiesService::OwnerOf(const QKGuid& guid) const {
+  const auto found = mOwners.find(guid);
+  return found == mOwners.end() ? 0 : found->second;
+}
+
 bool EntitiesService::Claim(const QKGuid& guid, uint32_t player) {
-  const auto [owner, isNew] = mOwners.try_emplace(guid, player);
-  if (isNew) GetStorage().Put(kOwnerRecord, Storage::Pack(guid), Storage::Pack(player));
-  return owner->second == player;
+  if (mOwners.contains(guid)) return mOwners[guid] == player;
+  if (mNumOwned[player] == kMaxOwned) return false;
+  ++mNumOwned[player];
+  mOwners[guid] = player;
+  GetStorage().Put(kOwnerRecord, Storage::Pack(guid), Storage::Pack(player));
+  return true;
+}
+
+template <class Record>
+bool EntitiesService::Accepts(const QKGuid& guid, const Record& record) {
+  if (Storage::Pack(record).size() > kMaxRecordBytes) return Refuse<bool>(Result::kInvalidArgument);
+  return Claim(guid, GetCallerPID()) || Refuse<bool>(Result::kAccessDenied);
 }
 
 void EntitiesService::AddHouseBand(const QKGuid& guid, const QKDuvi& band) {
@@ -90,7 +109,7 @@ String EntitiesService::PublicName(uint32_t player) const {
 
 void EntitiesService::UpdateCharacter(const QKGuid& guid, const QKCharacter& character, int8_t,
                                       int8_t* verdict, uint32_t*) {
-  if (!Claim(guid, GetCallerPID())) return Refuse(Result::kAccessDenied);
+  if (!Accepts(guid, character)) return;
   *verdict = Verdict(IsName(character.m_strName));
   if (*verdict != kAccepted) return;
   mCharacters[guid] = character;
@@ -109,15 +128,14 @@ void EntitiesService::UpdateDuvi(const QKGuid& guid, const QKDuvi& band, int8_t,
                                  const qList<QKGuid>& members,
                                  const qList<QKDuviTopScore>& topScores, int8_t* verdict,
                                  uint32_t*) {
-  if (!Claim(guid, GetCallerPID())) return Refuse(Result::kAccessDenied);
+  Band changed{.record = band, .members = members, .topScores = topScores};
+  if (!Accepts(guid, changed)) return;
   *verdict = Verdict(IsName(band.m_strName) && IsMotto(band.m_strMotto));
   if (*verdict != kAccepted) return;
-  Band& kept = mBands[guid];
-  kept.record = band;
-  kept.record.m_uiOwnerPID = GetCallerPID();
-  kept.members = members;
-  kept.topScores = topScores;
-  GetStorage().Put(kBandRecord, Storage::Pack(guid), Storage::Pack(kept));
+  changed.record.m_uiOwnerPID = GetCallerPID();
+  if (FindDuvi(guid)) changed.created = mBands[guid].created;
+  mBands[guid] = changed;
+  GetStorage().Put(kBandRecord, Storage::Pack(guid), Storage::Pack(changed));
 }
 
 int8_t EntitiesService::JudgeName(const String& name, int8_t) { return Verdict(IsName(name)); }

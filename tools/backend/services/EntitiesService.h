@@ -19,8 +19,11 @@ class EntitiesService : public Service {
   /// Each is null until one has been accepted.
   const QKDuvi* FindDuvi(const QKGuid& guid) const;
   const QKCharacter* FindCharacter(const QKGuid& guid) const;
-  /// Whether the character or band is that player's, as it becomes if it is nobody's.
+  /// Whether the character or band is that player's, as it becomes if it is nobody's and the player
+  /// has not too many.
   bool Claim(const QKGuid& guid, uint32_t player);
+  /// 0 for nobody.
+  uint32_t OwnerOf(const QKGuid& guid) const;
   /// A band of the back end's own, which no player can claim.
   void AddHouseBand(const QKGuid& guid, const QKDuvi& band);
   /// What others may see of a player's login name; empty for nobody.
@@ -38,6 +41,9 @@ class EntitiesService : public Service {
   };
 
   void Load();
+  /// Whether the caller may change it to that. Fails the call otherwise.
+  template <class Record>
+  bool Accepts(const QKGuid& guid, const Record& record);
   void UpdateCharacter(const QKGuid& guid, const QKCharacter& character, int8_t, int8_t* verdict,
                        uint32_t*);
   void UpdateCharSecData(const QKGuid& guid, uint32_t money, uint32_t*);
@@ -49,6 +55,7 @@ class EntitiesService : public Service {
   void GetPresenceInfo(const qList<QKPlatformGuid>& users, qList<QKPresenceInfo>* presence);
 
   std::map<QKGuid, uint32_t> mOwners;
+  std::map<uint32_t, int> mNumOwned;  ///< By player.
   std::map<QKGuid, QKCharacter> mCharacters;
   std::map<QKGuid, Band> mBands;
 };

@@ -12,6 +12,8 @@ class FriendsService : public Service {
  public:
   explicit FriendsService(BackEndServer& server);
 
+  bool AreFriends(uint32_t a, uint32_t b) const { return HasAsked(a, b) && HasAsked(b, a); }
+
  private:
   bool AddFriend(uint32_t other, uint32_t, const String&);
   bool AcceptFriendship(uint32_t other);

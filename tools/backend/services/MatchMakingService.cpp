@@ -108,14 +108,6 @@ bool MatchMakingService::SetState(uint32_t id, uint32_t state) {
   return entry;
 }
 
-void MatchMakingService::UpdateSessionHost(uint32_t id) {
-  Entry* entry = Find(id);
-  if (!entry) return;
-  if (!entry->participants.contains(GetCallerCID())) return Refuse(Result::kAccessDenied);
-  entry->hostConnection = GetCallerCID();
-  entry->gathering.hostID = GetCallerPID();
-}
-
 void MatchMakingService::ConnectionClosed(uint32_t connectionID) {
   std::erase_if(mEntries,
                 [&](const auto& item) { return item.second.hostConnection == connectionID; });

@@ -36,7 +36,9 @@ class MatchMakingService : public Service {
   bool FindBySingleID(uint32_t id, Record* gathering);
   bool LaunchSession(uint32_t id, const String&) { return FindHosted(id); }
   bool SetState(uint32_t id, uint32_t state);
-  void UpdateSessionHost(uint32_t id);
+  /// Nobody can show that a session's host has gone, so a gathering goes with its host's login. The
+  /// game then registers another.
+  void UpdateSessionHost(uint32_t id) { FindHosted(id); }
 
   /// Each fails the call when it finds nothing.
   Entry* Find(uint32_t id);

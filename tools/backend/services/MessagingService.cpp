@@ -1,18 +1,21 @@
 #include "backend/services/MessagingService.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "backend/BackEndServer.h"
+#include "backend/services/FriendsService.h"
 
 namespace Dideze {
 namespace {
 
 constexpr char kRecord[] = "letter";
-constexpr size_t kMailboxSize = 100;
 
-bool IsAmong(const UserMessage& message, const qList<uint32_t>& ids) {
-  return std::ranges::count(ids, message.id) != 0;
-}
+// What is kept of a player's mail, and of what a player has sent.
+constexpr size_t kMailboxSize = 100;
+constexpr int kMaxFromOneSender = 5;
+constexpr size_t kMaxSent = 100;
+constexpr size_t kMaxLetterBytes = 4096;
 
 }  // namespace
 
@@ -26,57 +29,72 @@ MessagingService::MessagingService(BackEndServer& server)
                                          [this](uint32_t, const Letter& letter) { File(letter); });
 }
 
-const MessagingService::Letter& MessagingService::Store(Letter letter) {
-  qList<Letter>& mailbox = mMailboxes[letter.recipientID];
-  if (mailbox.size() == kMailboxSize) {
-    Forget(mailbox.back());
-    mailbox.pop_back();
-  }
+void MessagingService::Store(Letter& letter) {
   letter.id = mLastID + 1;
   GetStorage().Put(kRecord, Storage::Pack(letter.id), Storage::Pack(letter));
   File(letter);
-  return mailbox.front();
+  MakeRoom(letter.senderID, letter.recipientID);
 }
 
 void MessagingService::File(const Letter& letter) {
-  mMailboxes[letter.recipientID].push_front(letter);
   mLastID = letter.id;
+  const Letter* filed = &(mLetters[letter.id] = letter);
+  mReceived[letter.recipientID][letter.id] = mSent[letter.senderID][letter.id] = filed;
 }
 
-void MessagingService::Forget(const Letter& letter) {
-  GetStorage().Erase(kRecord, Storage::Pack(letter.id));
+void MessagingService::Forget(uint32_t id) {
+  const Letter& letter = mLetters.at(id);
+  mReceived[letter.recipientID].erase(id);
+  mSent[letter.senderID].erase(id);
+  mLetters.erase(id);
+  GetStorage().Erase(kRecord, Storage::Pack(id));
 }
 
-qList<MessagingService::Letter>* MessagingService::OpenMailbox(const MessageRecipient& owner) {
-  if (owner.id != GetCallerPID()) return Refuse<qList<Letter>*>(Result::kAccessDenied);
-  return &mMailboxes[owner.id];
+void MessagingService::MakeRoom(uint32_t senderID, uint32_t recipientID) {
+  const Pile& mailbox = mReceived[recipientID];
+  const auto isSenders = [=](const auto& item) { return item.second->senderID == senderID; };
+  if (std::ranges::count_if(mailbox, isSenders) > kMaxFromOneSender) {
+    Forget(std::ranges::find_if(mailbox, isSenders)->first);
+  }
+  if (mailbox.size() > kMailboxSize) {
+    const auto& friends = *Server().FindService<FriendsService>();
+    const auto oldest = std::ranges::find_if(mailbox, [&](const auto& item) {
+      return !friends.AreFriends(item.second->senderID, recipientID);
+    });
+    Forget(oldest != mailbox.end() ? oldest->first : mailbox.begin()->first);
+  }
+  if (mSent[senderID].size() > kMaxSent) Forget(mSent[senderID].begin()->first);
+}
+
+const MessagingService::Pile* MessagingService::OpenMailbox(const MessageRecipient& owner) {
+  if (owner.id != GetCallerPID()) return Refuse<const Pile*>(Result::kAccessDenied);
+  return &mReceived[owner.id];
 }
 
 void MessagingService::GetMessagesHeaders(const MessageRecipient& owner, const ResultRange& range,
                                           qList<UserMessage>* headers) {
-  const qList<Letter>* mailbox = OpenMailbox(owner);
+  const Pile* mailbox = OpenMailbox(owner);
   if (!mailbox) return;
   uint32_t index = 0;
-  for (const Letter& letter : *mailbox) {
-    if (index++ >= range.offset && headers->size() < range.size) headers->push_back(letter);
+  for (const auto& [id, letter] : *mailbox | std::views::reverse) {
+    if (index++ >= range.offset && headers->size() < range.size) headers->push_back(*letter);
   }
 }
 
 void MessagingService::RetrieveMessages(const MessageRecipient& owner, const qList<uint32_t>& ids,
                                         bool, qList<Letter>* letters) {
-  if (const qList<Letter>* mailbox = OpenMailbox(owner)) {
-    std::ranges::copy_if(*mailbox, std::back_inserter(*letters),
-                         [&](const Letter& letter) { return IsAmong(letter, ids); });
+  const Pile* mailbox = OpenMailbox(owner);
+  if (!mailbox) return;
+  for (const auto& [id, letter] : *mailbox | std::views::reverse) {
+    if (std::ranges::count(ids, id) != 0) letters->push_back(*letter);
   }
 }
 
 void MessagingService::DeleteMessages(const MessageRecipient& owner, const qList<uint32_t>& ids) {
-  if (qList<Letter>* mailbox = OpenMailbox(owner)) {
-    mailbox->remove_if([&](const Letter& letter) {
-      if (!IsAmong(letter, ids)) return false;
-      Forget(letter);
-      return true;
-    });
+  const Pile* mailbox = OpenMailbox(owner);
+  if (!mailbox) return;
+  for (const uint32_t id : ids) {
+    if (mailbox->contains(id)) Forget(id);
   }
 }
 
@@ -87,16 +105,17 @@ DeliveryService::DeliveryService(BackEndServer& server, MessagingService& messag
 
 void DeliveryService::DeliverMessage(MessagingService::Letter letter) {
   if (letter.recipientType != MessageRecipient::kPrincipal ||
-      !Server().GetAccounts().IsPlayer(letter.recipientID)) {
+      !Server().GetAccounts().IsPlayer(letter.recipientID) ||
+      Storage::Pack(letter).size() > kMaxLetterBytes) {
     return Refuse(Result::kInvalidArgument);
   }
   letter.senderID = GetCallerPID();
   letter.senderName = Server().GetAccounts().Find(GetCallerPID())->Alias();
   letter.time = DateTime::GetSystemTime();
-  const MessagingService::Letter& stored = mMessaging.Store(letter);
+  mMessaging.Store(letter);
   if (const auto* recipient = Server().FindLoginOf(letter.recipientID)) {
     Server().Push(*recipient, GetProtocolID(), MessageDeliveryProtocolClient::kDeliverMessage,
-                  stored);
+                  letter);
   }
 }
 

@@ -8,7 +8,8 @@
 
 namespace Dideze {
 
-/// Keeps each player's latest messages, which only that player may read and delete.
+/// Keeps each player's latest messages, which only that player may read and delete. Nobody can fill
+/// another's mailbox, and those of friends stay there the longest.
 class MessagingService : public Service {
  public:
   using Letter = Held<TextMessage>;
@@ -16,7 +17,7 @@ class MessagingService : public Service {
   explicit MessagingService(BackEndServer& server);
 
   /// Gives the message an id and files it for its recipient.
-  const Letter& Store(Letter letter);
+  void Store(Letter& letter);
 
  private:
   void GetMessagesHeaders(const MessageRecipient& owner, const ResultRange& range,
@@ -25,12 +26,18 @@ class MessagingService : public Service {
                         qList<Letter>* letters);
   void DeleteMessages(const MessageRecipient& owner, const qList<uint32_t>& ids);
 
-  void File(const Letter& letter);
-  void Forget(const Letter& letter);
-  /// Fails the call, and gives null, for anybody but the caller.
-  qList<Letter>* OpenMailbox(const MessageRecipient& owner);
+  /// By id, and so the oldest first.
+  using Pile = std::map<uint32_t, const Letter*>;
 
-  std::map<uint32_t, qList<Letter>> mMailboxes;  ///< The newest message first.
+  void File(const Letter& letter);
+  void Forget(uint32_t id);
+  void MakeRoom(uint32_t senderID, uint32_t recipientID);
+  /// Fails the call, and gives null, for anybody but the caller.
+  const Pile* OpenMailbox(const MessageRecipient& owner);
+
+  std::map<uint32_t, Letter> mLetters;  ///< By id.
+  std::map<uint32_t, Pile> mReceived;   ///< By player.
+  std::map<uint32_t, Pile> mSent;       ///< By player.
   uint32_t mLastID = 0;
 };
 

@@ -38,7 +38,8 @@ class ScoreBoard {
   std::vector<Entry> mEntries;
 };
 
-/// Takes the results that players send of themselves and of their own bands, on trust.
+/// Takes the results that players send of themselves and of their own bands, on trust. It has room
+/// for every part of some thousand songs of each player's.
 class ScoresService : public Service {
  public:
   /// In place of a song: the totals.
@@ -52,19 +53,28 @@ class ScoresService : public Service {
 
   void RecordPlayer(uint32_t player, int8_t role, const String& song, uint32_t score);
 
+  static constexpr int kMaxScores = 20'000;
+
  private:
   void RecordSoloScore(uint32_t player, int8_t role, const String& song, uint32_t score,
                        uint32_t total, int8_t);
   void RecordDuviScore(const QKGuid& band, const String& song, uint32_t score, uint32_t total,
                        uint32_t fans);
   void RecordDuviFans(const QKGuid& band, uint32_t fans);
+  /// False, changing nothing, for a score that is not the best. Fails the call when the owner has
+  /// too many others.
+  template <class Boards, class Who>
+  bool Record(Boards& boards, const typename Boards::key_type& title, const Who& who,
+              uint32_t score, uint32_t owner);
   void RecordBand(const QKGuid& band, const String& song, uint32_t score);
   void RecordFans(const QKGuid& band, uint32_t fans);
   bool CallerOwns(const QKGuid& band);
+  uint32_t OwnerOf(const QKGuid& band) const;
 
   std::map<std::pair<int8_t, String>, ScoreBoard<uint32_t>> mPlayers;  ///< By role and song.
   std::map<String, ScoreBoard<QKGuid>> mBands;                         ///< By song.
   ScoreBoard<QKGuid> mFans;
+  std::map<uint32_t, int> mNumScores;  ///< By player, those of their bands included.
 };
 
 }  // namespace Dideze
