@@ -23,6 +23,8 @@ class RUDPEndPoint : public EndPoint {
  public:
   /// A peer that sends a larger message is faulted.
   static constexpr uint32_t kMaxMessageSize = 16 << 20;
+  /// The same while only the peer has connected. It may be anybody, and with many connections.
+  static constexpr uint32_t kMaxStrangersMessageSize = 512 << 10;
 
   RUDPEndPoint(RUDPStream* stream, const StationURL& peer, uint16_t localPort);
   ~RUDPEndPoint() override;

@@ -160,9 +160,10 @@ Ref<Buffer> RUDPEndPoint::Defrag(const Packet& fragment) {
   if (part != kLastPart && part != mExpectedPart) return {};
 
   Buffer* payload = fragment.GetPayload();
+  const uint32_t maxSize = IsConnected() ? kMaxMessageSize : kMaxStrangersMessageSize;
   if (!message) {
     message = payload;
-  } else if (message->GetContentSize() + payload->GetContentSize() <= kMaxMessageSize) {
+  } else if (message->GetContentSize() + payload->GetContentSize() <= maxSize) {
     *message += *payload;
   } else {
     ProcessFaultEvent(Result::kBufferOverflow.GetCode());

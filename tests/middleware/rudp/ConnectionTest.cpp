@@ -271,7 +271,7 @@ TEST_F(ConnectionTest, AMessageWithoutEndFaultsAtTheLimit) {
     Forge(mClient, mServer,
           FromClient(PacketType::Data, Header::kReliable, 2 + count, count % 255 + 1), Bytes(960));
   }
-  EXPECT_EQ(count, RUDPEndPoint::kMaxMessageSize / 960 + 1);
+  EXPECT_EQ(count, RUDPEndPoint::kMaxStrangersMessageSize / 960 + 1);
   EXPECT_THAT(mServer.received, IsEmpty());
 }
 

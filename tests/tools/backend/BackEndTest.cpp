@@ -366,7 +366,7 @@ TEST_F(BackEndTest, WhatIsFarLargerThanAGameSendsIsNotKept) {
   constexpr QKGuid kGuid{1, 2, 3, 4};
   const String text(std::string(20'000, 'x'));
   Enrol(mAnn);
-  for (const size_t size : {20'000, 4'000'000}) {
+  for (const size_t size : {20'000, 100'000}) {
     const QKCharacter character{.m_strName = "Roxy", .m_bufData = Buffer(Bytes(size))};
     mAnn->entities.CallUpdateCharacter(&mCall, kGuid, character, 0, nullptr, nullptr);
     EXPECT_EQ(Finish(), Result::kInvalidArgument);
