@@ -1,4 +1,5 @@
 #include "engine/os/stream/MemStream.h"
+#include "engine/os/user/OnlineService.h"
 #include "game/band/characters/PrefabChar.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/setup/Controllers.h"
@@ -128,6 +129,9 @@ TEST_F(SetupTest, AJoinIsRefusedWithItsReason) {
   TheNetSession->Settings().ClearCustomSettings();
   TheNetSession->Settings().AddCustomSetting(kSettingGuitarPlaces, 1);
   TheNetSession->Settings().AddCustomSetting(kSettingDrumPlaces, 0);
+  EXPECT_EQ(Refusal({1, 0, 0, 0, 0, 1, kControllerGuitar}), GameConfig::kRefusePrivate)
+      << "Nobody was invited";
+  TheNetSession->InviteFriend({}, "", "");
   EXPECT_EQ(Refusal({1, 0, 0, 0, 0, 2, kControllerGuitar, kControllerNone}), -1);
   EXPECT_EQ(Refusal({0, 0, 0, 0, 0, 1, kControllerGuitar}), GameConfig::kRefusePrivate);
   EXPECT_EQ(Refusal({0, 1, 0, 0, 0, 0, 0}), GameConfig::kRefuseNotMember);

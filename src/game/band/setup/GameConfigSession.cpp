@@ -18,6 +18,7 @@
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "game/net/messages/NetMessenger.h"
 #include "game/net/session/NetSession.h"
 #include "game/net/session/SessionEvents.h"
 
@@ -212,7 +213,10 @@ void GameConfig::AuthenticationData(BinStream& out, const User* user) const {
 }
 
 bool GameConfig::AuthenticateJoin(BinStream& in, int& reason) const {
-  const bool invited = in.Get<bool>();
+  // Anybody can say so. The further players of a machine that is already in come unasked.
+  const bool invited =
+      in.Get<bool>() &&
+      (TheNetSession->HasInvited() || TheNetSession->HasPlayerOn(TheNetMessenger->LastSender()));
   const bool tour = in.Get<bool>();
   const auto refuse = [&](JoinRefusal refusal) {
     reason = refusal;

@@ -104,8 +104,8 @@ void BackEndSession::ChangeState(uint32_t state) {
   mReports.QueueJob(std::make_unique<ChangeSessionStateJob>(Data().gatheringID, state));
 }
 
-void BackEndSession::InviteFriend(const Friend& invited, std::string_view subject,
-                                  std::string_view body) {
+void BackEndSession::SendInvitation(const Friend& invited, std::string_view subject,
+                                    std::string_view body) {
   MemStream attachment;
   attachment << Data().gatheringID;
   attachment.Seek(0);

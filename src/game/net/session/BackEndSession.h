@@ -15,12 +15,12 @@ class BackEndSession : public NetSession {
 
   bool Join(NetSearchResult* result) override;
   void SetInvitesAllowed(bool) override {}
-  void InviteFriend(const Friend& invited, std::string_view subject,
-                    std::string_view body) override;
   void UpdateSettings() override;
 
  private:
   void MakeSession(bool queued) override;
+  void SendInvitation(const Friend& invited, std::string_view subject,
+                      std::string_view body) override;
   void DeleteSession() override;
   void CancelJoin() override { Jobs().CancelJob(mJoinJobID); }
   void FinishJoin(const JoinResponseMsg& response) override;

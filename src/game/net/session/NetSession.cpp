@@ -139,6 +139,7 @@ void NetSession::Reset(int hostPlayer, bool async) {
   }
   mLocalHost = hostPlayer;
   mData = mJoinTarget = {};
+  mHasInvited = false;
   SetBusy(true);
   if (async) {
     QueuePeerSession();
@@ -178,6 +179,12 @@ bool NetSession::OnSessionReady(const SessionReadyMsg& msg) {
   SetBusy(false);
   Notify(SessionReadyMsg(success));
   return success;
+}
+
+void NetSession::InviteFriend(const Friend& invited, std::string_view subject,
+                              std::string_view body) {
+  mHasInvited = true;
+  SendInvitation(invited, subject, body);
 }
 
 // Ending

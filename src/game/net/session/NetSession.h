@@ -82,8 +82,9 @@ class NetSession : public MsgSource {
   const SessionSettings& Settings() const { return mSettings; }
   virtual void SetInvitesAllowed(bool allowed) = 0;
   /// Leaves the friend a message that leads to this session. The texts are UTF-8.
-  virtual void InviteFriend(const Friend& invited, std::string_view subject,
-                            std::string_view body) = 0;
+  void InviteFriend(const Friend& invited, std::string_view subject, std::string_view body);
+  /// Whether anybody has been invited to this session from here.
+  bool HasInvited() const { return mHasInvited; }
   /// Tells matchmaking of the settings.
   virtual void UpdateSettings() = 0;
   virtual void OnSetPublic(bool) {}
@@ -158,6 +159,8 @@ class NetSession : public MsgSource {
 
   // What the online service hears of. Making and joining both end in a "session_ready" to Handle.
   virtual void MakeSession(bool queued) = 0;
+  virtual void SendInvitation(const Friend& invited, std::string_view subject,
+                              std::string_view body) = 0;
   virtual void DeleteSession() = 0;
   virtual void CancelJoin() = 0;
   virtual void FinishJoin(const JoinResponseMsg& response) = 0;
@@ -234,6 +237,7 @@ class NetSession : public MsgSource {
   std::optional<uint32_t> mAddingHost;  ///< The machine whose answer another player here awaits.
 
   SessionData mData;
+  bool mHasInvited = false;
   SessionData mJoinTarget;
   uint32_t mJoinedHost = 0;  ///< The machine that has been asked.
   int mJoinWaitMs = 0;

@@ -85,6 +85,7 @@ void NetSession::TakeSeats(JoinResponseMsg& response) {
   FinishJoin(response);
   mData = mJoinTarget;
   mHostMachine = mJoinedHost;
+  mHasInvited = false;
 
   for (User* user : users) {
     const int oldID = user->UserNum();

@@ -20,6 +20,7 @@ struct JoinRequestMsg : NetMessage {
 
   NET_MESSAGE(JoinRequestMsg, ByteCounted(joiners), authentication, modeID)
   JoinRequestMsg(std::span<User* const> users, int modeID);
+  bool IsAllowedFrom(uint32_t) const override { return true; }
   void Dispatch() override;
 
   std::vector<Joiner> joiners;

@@ -1,5 +1,6 @@
 #include "game/net/game/PeerTest.h"
 
+#include "engine/os/user/OnlineService.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIScreen.h"
@@ -212,6 +213,7 @@ void PeerTest::Introduce(int seat, TrackType part) {
   user.SetChar(PrefabChar::Get(seat), false);
   if (IsClient()) return Receive(mPeer, NewPlayerMsg(user));
 
+  TheNetSession->InviteFriend({}, "", "");
   JoinRequestMsg request(std::array<User*, 1>{&user}, TheNetSession->Settings().ModeID());
   request.authentication = AddPlayerRequestMsg(user).authentication;
   Receive(mPeer, request);
