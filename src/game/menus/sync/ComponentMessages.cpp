@@ -11,13 +11,22 @@
 #include "engine/ui/widgets/UISlider.h"
 #include "game/menus/sync/NetSync.h"
 #include "game/net/Net.h"
+#include "game/net/messages/NetMessenger.h"
 #include "game/net/session/NetSession.h"
 
 namespace {
 
+/// Whether the sender's players have a say on this screen.
+bool SenderTakesPart() {
+  const UIScreen* screen = TheUI->CurrentScreen();
+  const bool isLed = screen && screen->FindProperty("led").value_or(0).Bool();
+  return !isLed || TheNetSession->DecidesForAll(TheNetMessenger->LastSender());
+}
+
 /// Offers the change to the UI. Gives the loaded focus panel if the default is to be applied there.
 UIPanel* PanelForDefault(const Message& change) {
-  if (!TheNetSync->IsEnabled() || !TheUI->Handle(change, false).IsUnhandled()) return nullptr;
+  if (!TheNetSync->IsEnabled() || !SenderTakesPart()) return nullptr;
+  if (!TheUI->Handle(change, false).IsUnhandled()) return nullptr;
   UIPanel* panel = TheUI->CurrentScreen() ? TheUI->CurrentScreen()->FocusPanel() : nullptr;
   return panel && panel->LoadedDir() ? panel : nullptr;
 }
@@ -48,7 +57,8 @@ ComponentScrollNetMsg::ComponentScrollNetMsg(int player, const UIComponent& comp
 }
 
 bool ComponentNetMsg::IsAllowedFrom(uint32_t machine) const {
-  return !TheNetSession->HasPlayer(player) || TheNetSession->IsPlayerOf(player, machine);
+  return TheNetSession->HasPlayer(player) ? TheNetSession->IsPlayerOf(player, machine)
+                                          : TheNetSession->DecidesForAll(machine);
 }
 
 void ComponentFocusNetMsg::Dispatch() {

@@ -30,8 +30,9 @@ class NetMessage {
   virtual void Save(BinStream& out) const = 0;
   virtual void Load(BinStream& in) = 0;
 
-  /// Asked once the message has loaded. One that is not allowed is dropped.
-  virtual bool IsAllowedFrom([[maybe_unused]] uint32_t machine) const { return true; }
+  /// Asked once the message has loaded. One that is not allowed is dropped. Without a rule of its
+  /// own, it may come from any machine that has a player in the session.
+  virtual bool IsAllowedFrom(uint32_t machine) const;
   /// Acts on the receiving machine, on the main thread.
   virtual void Dispatch() = 0;
 

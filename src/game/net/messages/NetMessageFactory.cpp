@@ -4,8 +4,13 @@
 
 #include "engine/system/Debug.h"
 #include "game/net/messages/NetMessage.h"
+#include "game/net/session/NetSession.h"
 
 NetMessageFactory* TheNetMessageFactory = nullptr;
+
+bool NetMessage::IsAllowedFrom(uint32_t machine) const {
+  return TheNetSession->HasPlayerOn(machine);
+}
 
 uint8_t NetMessage::ByteCode() const { return TheNetMessageFactory->GetNetMessageByteCode(Name()); }
 

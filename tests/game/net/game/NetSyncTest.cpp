@@ -118,6 +118,8 @@ TEST_F(NetSyncTest, AWidgetsChangeIsOfferedToTheScreenForTheSendersOwnPlayer) {
 
   ComponentFocusNetMsg focus;
   focus.componentName = "play.btn";
+  EXPECT_TRUE(IsDropped(kPeer, focus)) << "Only the leader acts for nobody in particular";
+  TheSessionMgr->SetLeaderNum(1);
   Receive(kPeer, focus);
   TheNetSync->Disable();
   Receive(kPeer, focus);

@@ -144,6 +144,7 @@ TEST_F(WireTest, NobodyPlaysForAnotherMachineAndStrangersAskInVain) {
   EXPECT_TRUE(IsDropped(kOtherPeer, PlayerGameplayMsg(1, 1)));
 
   constexpr uint32_t kStranger = 999;
+  EXPECT_TRUE(IsDropped(kStranger, TriggerBackSoundMsg()));
   EXPECT_TRUE(IsDropped(kStranger, SetPlayerTrackTypeMsg(0, "bass")));
   EXPECT_FALSE(IsDropped(kPeer, SetPlayerTrackTypeMsg(0, "bass")));
 }

@@ -13,6 +13,7 @@ std::vector<int> sHeard;
 struct NumberMsg : NetMessage {
   NET_MESSAGE(NumberMsg, number)
   explicit NumberMsg(int number) : number(number) {}
+  bool IsAllowedFrom(uint32_t) const override { return true; }
   void Dispatch() override { sHeard.push_back(number); }
 
   int number = 0;
