@@ -25,6 +25,8 @@ class RUDPEndPoint : public EndPoint {
   static constexpr uint32_t kMaxMessageSize = 16 << 20;
   /// The same while only the peer has connected. It may be anybody, and with many connections.
   static constexpr uint32_t kMaxStrangersMessageSize = 512 << 10;
+  /// How many packets may wait for such a peer to acknowledge them, before it is faulted.
+  static constexpr size_t kMaxStrangersPackets = 1024;
 
   RUDPEndPoint(RUDPStream* stream, const StationURL& peer, uint16_t localPort);
   ~RUDPEndPoint() override;

@@ -63,7 +63,8 @@ bool RUDPEndPoint::Send(PacketOut* packet) {
 
   if (packet->HasFlag(PacketHeader::kReliable)) {
     if (packet->GetType() == PacketType::Connect && ReplaceRefusedConnect(packet)) return true;
-    if (!mWindow.Push(packet)) {
+    const bool hasRoom = IsConnected() || mWindow.GetSize() < kMaxStrangersPackets;
+    if (!hasRoom || !mWindow.Push(packet)) {
       ProcessFaultEvent(kPeerLost);
       return false;
     }

@@ -30,6 +30,7 @@ class SlidingWindow {
   /// Numbering goes on where it was.
   void Purge();
 
+  size_t GetSize() const { return m_oPackets.size(); }
   bool DataPending() const { return m_uiNbDataPending != 0; }
 
   template <class Visitor>

@@ -275,6 +275,17 @@ TEST_F(ConnectionTest, AMessageWithoutEndFaultsAtTheLimit) {
   EXPECT_THAT(mServer.received, IsEmpty());
 }
 
+TEST_F(ConnectionTest, WhoeverAsksAndTakesNoAnswersIsGivenUp) {
+  Open();
+  Record([](const Datagram&) { return false; });
+  EndPoint* asker = mServer.stream.OpenEndPoint(mClient.URL());
+  size_t count = 0;
+  while (count < 30'000 && asker->_Send(BufferOf(Bytes(900)).Get(), EndPoint::kReliable)) ++count;
+  EXPECT_EQ(count, RUDPEndPoint::kMaxStrangersPackets);
+  EXPECT_THAT(mServer.faults, ElementsAre(EndPoint::kPeerLost));
+  mServer.stream.CloseEndPoint(asker);
+}
+
 TEST_F(ConnectionTest, ADisconnectWaitsForTheDataBeforeIt) {
   Open();
   Record([&](const Datagram&) { return mSent.size() > 1; });

@@ -5,6 +5,7 @@
 #include "backend/Storage.h"
 #include "backend/services/BattlesService.h"
 #include "backend/services/EntitiesService.h"
+#include "backend/services/FriendsService.h"
 #include "backend/services/MessagingService.h"
 #include "backend/services/ScoresService.h"
 #include "middleware/crypto/KeyDerivation.h"
@@ -149,6 +150,24 @@ TEST_F(StorageTest, NobodyCanFillItAlone) {
   EXPECT_EQ(scores.Players(1, "20000").ScoreOf(kRogue), 0u);
   scores.RecordPlayer(kRogue, 1, "0", 8);
   EXPECT_EQ(scores.Players(1, "0").ScoreOf(kRogue), 8u);
+}
+
+TEST_F(StorageTest, JunkAccountsCannotBuryAnOlderPlayersRequest) {
+  constexpr uint32_t kAnn = 4, kBob = 500, kFriend = 9999;
+  {
+    BackEndServer server("guest-secret", mFolder.Path());
+    FriendsService& friends = *server.FindService<FriendsService>();
+    friends.Ask(kFriend, kAnn);
+    friends.Ask(kAnn, kFriend);
+    for (uint32_t junk = 1000; junk < 1300; ++junk) friends.Ask(junk, kAnn);
+    friends.Ask(kBob, kAnn);
+  }
+  std::vector<uint32_t> askers;
+  Storage(mFolder.Path())
+      .ForEach<uint32_t, uint32_t>("friend request",
+                                   [&](uint32_t asker, uint32_t) { askers.push_back(asker); });
+  EXPECT_EQ(askers.size(), 102u);
+  EXPECT_THAT(askers, testing::IsSupersetOf({kBob, kFriend, kAnn}));
 }
 
 TEST_F(StorageTest, MailFromStrangersPushesOutNeitherThatOfFriendsNorMuchOfEachOthers) {

@@ -6,6 +6,7 @@ namespace Dideze {
 namespace {
 
 constexpr char kRecord[] = "friend request";
+constexpr size_t kMaxWaiting = 100;
 
 }  // namespace
 
@@ -26,27 +27,34 @@ bool FriendsService::AddFriend(uint32_t other, uint32_t, const String&) {
   if (other == GetCallerPID() || !Server().GetAccounts().IsPlayer(other)) {
     return Refuse<bool>(Result::kInvalidArgument);
   }
-  Ask(other);
+  Ask(GetCallerPID(), other);
   return true;
 }
 
-void FriendsService::Ask(uint32_t other) {
-  mRequests.insert({GetCallerPID(), other});
-  GetStorage().Put(kRecord, Storage::Pack(GetCallerPID(), other), {});
+void FriendsService::Ask(uint32_t asker, uint32_t other) {
+  mRequests.insert({asker, other});
+  GetStorage().Put(kRecord, Storage::Pack(asker, other), {});
+  std::vector<uint32_t> waiting;
+  for (const auto& [each, asked] : mRequests) {
+    if (asked == other && !HasAsked(other, each)) waiting.push_back(each);
+  }
+  if (waiting.size() > kMaxWaiting) Forget(waiting.back(), other);
+}
+
+void FriendsService::Forget(uint32_t asker, uint32_t asked) {
+  mRequests.erase({asker, asked});
+  GetStorage().Erase(kRecord, Storage::Pack(asker, asked));
 }
 
 bool FriendsService::AcceptFriendship(uint32_t other) {
   if (!HasAsked(other, GetCallerPID())) return Refuse<bool>(Result::kInvalidArgument);
-  Ask(other);
+  Ask(GetCallerPID(), other);
   return true;
 }
 
 bool FriendsService::ClearRelationship(uint32_t other) {
-  for (const auto& [asker, asked] :
-       {std::pair(GetCallerPID(), other), std::pair(other, GetCallerPID())}) {
-    mRequests.erase({asker, asked});
-    GetStorage().Erase(kRecord, Storage::Pack(asker, asked));
-  }
+  Forget(GetCallerPID(), other);
+  Forget(other, GetCallerPID());
   return true;
 }
 

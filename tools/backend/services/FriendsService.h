@@ -12,6 +12,8 @@ class FriendsService : public Service {
  public:
   explicit FriendsService(BackEndServer& server);
 
+  /// Of too many who wait for an answer, the newest account goes.
+  void Ask(uint32_t asker, uint32_t other);
   bool AreFriends(uint32_t a, uint32_t b) const { return HasAsked(a, b) && HasAsked(b, a); }
 
  private:
@@ -20,7 +22,7 @@ class FriendsService : public Service {
   bool ClearRelationship(uint32_t other);
   void GetDetailedList(uint8_t relationship, bool, qList<FriendData>* list);
 
-  void Ask(uint32_t other);
+  void Forget(uint32_t asker, uint32_t asked);
   bool HasAsked(uint32_t asker, uint32_t asked) const { return mRequests.contains({asker, asked}); }
 
   std::set<std::pair<uint32_t, uint32_t>> mRequests;  ///< Who has asked, and whom.
