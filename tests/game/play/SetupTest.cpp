@@ -8,6 +8,7 @@
 #include "game/band/users/DuviUserMgr.h"
 #include "game/hud/meters/TrackInstrument.h"
 #include "game/net/session/NetSession.h"
+#include "game/play/player/Player.h"
 #include "support/play/PlayTest.h"
 
 namespace {
@@ -33,6 +34,18 @@ class SetupTest : public PlayTest {
     return reason;
   }
 };
+
+TEST_F(SetupTest, CodeAndScriptsNumberTheGameplayMessagesAlike) {
+  Form({});
+  constexpr std::pair<std::string_view, GameplayOpcode> kOpcodes[] = {
+      {"kOpHit", kOpHit},
+      {"kOpPenalize", kOpPenalize},
+      {"kOpUpdateCrowd", kOpUpdateCrowd},
+      {"kOpFillHit", kOpFillHit},
+      {"kOpHitLastUnisonGem", kOpHitLastUnisonGem},
+      {"kOpFailUnisonPhrase", kOpFailUnisonPhrase}};
+  for (const auto& [macro, opcode] : kOpcodes) EXPECT_EQ(Script(macro).Int(), opcode) << macro;
+}
 
 TEST_F(SetupTest, SlotsFollowTheControllers) {
   Form({{kTrackVocals}, {kTrackGuitar}, {kTrackBass}});
