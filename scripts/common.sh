@@ -33,9 +33,24 @@ install_packages() {
   [ -n "$missing" ] || return 0
   [ "$(id -u)" = 0 ] || as_root=(sudo)
   echo "Installing:" $missing
-  "${as_root[@]}" apt-get update -qq
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
-    apt-get install -qq --no-install-recommends $missing
+  apt_get update
+  apt_get install --no-install-recommends $missing
+}
+
+# Waits for its turn, since a desktop looks for updates by itself.
+apt_get() {
+  local errors waiting=
+  until errors=$("${as_root[@]}" env LC_ALL=C DEBIAN_FRONTEND=noninteractive \
+    apt-get -qq "$@" 2>&1 >&3); do
+    case $errors in
+      *"Could not get lock"*) ;;
+      *) echo "$errors" >&2; return 1 ;;
+    esac
+    [ "$waiting" ] || echo "Waiting for another program that is installing packages ..."
+    waiting=yes
+    sleep 1
+  done 3>&1
+  [ -z "$errors" ] || echo "$errors" >&2
 }
 
 # build PRESET [TARGET...] builds into build/PRESET; with no target, everything.
