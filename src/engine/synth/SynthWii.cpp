@@ -33,7 +33,7 @@ void SynthWii::Init() {
 
   mMixer = std::make_unique<platform::Mixer>();
   if (!platform::Clock::IsStepped() && !mMixer->OpenSoundCard()) {
-    Log("No sound card was found, so the game will be silent.\n");
+    Log("No sound card was found, so the game is silent until there is one.\n");
   }
   Voice::SetMixer(mMixer.get());
   TheWiiFX->Init(*mMixer);

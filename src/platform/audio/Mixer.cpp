@@ -39,6 +39,7 @@ Mixer::~Mixer() = default;
 
 bool Mixer::OpenSoundCard() {
   if (!mSoundCard) mSoundCard = SoundCard::Open(*mCore);
+  mNextSoundCardTry = Clock::Nanos() + SoundCard::kRetryNanos;
   return mSoundCard != nullptr;
 }
 
@@ -46,6 +47,7 @@ void Mixer::SetPump(Pump pump) { mPump = std::move(pump); }
 
 void Mixer::Poll() {
   Flush();
+  if (!mSoundCard && mNextSoundCardTry && Clock::Nanos() >= *mNextSoundCardTry) OpenSoundCard();
   mSoundCard ? mSoundCard->Poll() : PumpDueBlocks();
   const uint64_t done = mCore->Status().commandsDone;
   std::erase_if(mRetired, [done](const Retired& retired) { return retired.unusedAt <= done; });

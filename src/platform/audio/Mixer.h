@@ -56,7 +56,7 @@ class Mixer {
   Mixer();
   ~Mixer();
 
-  /// False when the machine has none; the pump then stays in charge.
+  /// False when the machine has none. The pump then stays in charge until there is one.
   bool OpenSoundCard();
   void SetPump(Pump pump);
   /// Once a frame: pumps, or looks after the sound card, and lets go of data that the audio thread
@@ -123,6 +123,7 @@ class Mixer {
 
   Pump mPump;
   double mNextBurstNanos = 0.0;
+  std::optional<int64_t> mNextSoundCardTry;  ///< On the clock; none while no card is wanted.
   /// Last, so that the audio thread ends before anything that it reads is freed.
   std::unique_ptr<SoundCard> mSoundCard;
 };

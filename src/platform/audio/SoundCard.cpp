@@ -1,6 +1,7 @@
 #include "platform/audio/SoundCard.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
 
 #include <utility>
 
@@ -22,6 +23,19 @@ void FillBuffer(void* core, Uint8* buffer, int) {
   }
 }
 
+void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
+
+/// ALSA tells the terminal of each failure, at length, and there is one for each try.
+void SilenceAlsa() {
+  void* alsa = dlopen("libasound.so.2", RTLD_LAZY | RTLD_NOLOAD);
+  if (!alsa) return;
+  using SetHandler = int (*)(decltype(&IgnoreAlsaError));
+  if (auto* set = reinterpret_cast<SetHandler>(dlsym(alsa, "snd_lib_error_set_handler"))) {
+    set(IgnoreAlsaError);
+  }
+  dlclose(alsa);
+}
+
 /// Waits in silence. 0 when the machine has no output that works.
 SDL_AudioDeviceID OpenDevice(MixerCore& core) {
   SDL_AudioSpec format{};
@@ -38,6 +52,7 @@ SDL_AudioDeviceID OpenDevice(MixerCore& core) {
 
 std::unique_ptr<SoundCard> SoundCard::Open(MixerCore& core) {
   if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return nullptr;
+  SilenceAlsa();
 
   const SDL_AudioDeviceID device = OpenDevice(core);
   if (device == 0) {
@@ -50,7 +65,6 @@ std::unique_ptr<SoundCard> SoundCard::Open(MixerCore& core) {
 
 // SDL goes on asking a lost device for blocks, so the song goes on until another takes its place.
 void SoundCard::Poll() {
-  constexpr int64_t kRetryNanos = Clock::kNanosPerSecond;
   if (SDL_GetAudioDeviceStatus(mDevice) != SDL_AUDIO_STOPPED) return;
   if (Clock::Nanos() < mNextTryNanos) return;
   mNextTryNanos = Clock::Nanos() + kRetryNanos;

@@ -11,6 +11,9 @@ class MixerCore;
 /// this object exists. Owned by the Mixer.
 class SoundCard {
  public:
+  /// Between two looks for an output.
+  static constexpr int64_t kRetryNanos = 1'000'000'000;
+
   /// Null when the machine has no output that works.
   static std::unique_ptr<SoundCard> Open(MixerCore& core);
 

@@ -3,10 +3,13 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 
 #include "platform/audio/AudioFormat.h"
 #include "platform/audio/usb/UsbMicrophone.h"
 #include "platform/machine/Clock.h"
+#include "platform/machine/Storage.h"
 
 namespace platform {
 namespace {
@@ -23,6 +26,14 @@ std::string PreferredName() {
   SDL_free(name);
 #endif
   return preferred;
+}
+
+/// When the desktop's sound server opened its socket; none without one.
+std::optional<int64_t> ServerStart() {
+  const char* folder = std::getenv("XDG_RUNTIME_DIR");
+  const std::optional<FileStatus> socket =
+      StatusOf(std::string(folder ? folder : "") + "/pulse/native");
+  return socket ? std::optional(socket->modified) : std::nullopt;
 }
 
 }  // namespace
@@ -68,7 +79,15 @@ std::unique_ptr<CaptureDevices> CaptureDevices::Open() {
   return std::unique_ptr<CaptureDevices>(new CaptureDevices);
 }
 
-CaptureDevices::CaptureDevices() : mPreferred(PreferredName()) {}
+CaptureDevices::CaptureDevices() : mPreferred(PreferredName()), mServerStart(ServerStart()) {}
+
+void CaptureDevices::StartAgainForNewServer() {
+  const std::optional<int64_t> start = ServerStart();
+  if (start == std::exchange(mServerStart, start) || !mMicrophones.empty()) return;
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  SDL_InitSubSystem(SDL_INIT_AUDIO);
+  mPreferred = PreferredName();
+}
 
 CaptureDevices::~CaptureDevices() {
   for (const auto& microphone : mMicrophones) microphone->Remove();
@@ -87,6 +106,7 @@ std::vector<std::string> CaptureDevices::ListNames() const {
 void CaptureDevices::Poll() {
   if (Clock::Nanos() < mNextScanNanos) return;
   mNextScanNanos = Clock::Nanos() + kScanNanos;
+  StartAgainForNewServer();
 
   std::vector<std::string> newNames = ListNames();
   for (const auto& microphone : mMicrophones) {

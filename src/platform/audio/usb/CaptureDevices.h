@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,9 +23,12 @@ class CaptureDevices {
   class Microphone;
 
   CaptureDevices();
+  /// SDL finds a sound server only as it starts, and keeps going while anybody uses sound.
+  void StartAgainForNewServer();
   std::vector<std::string> ListNames() const;
 
   std::string mPreferred;
+  std::optional<int64_t> mServerStart;  ///< Of the server that SDL can have found.
   std::vector<std::shared_ptr<Microphone>> mMicrophones;
   int64_t mNextScanNanos = 0;
 };
