@@ -1,5 +1,6 @@
 #include "engine/system/Options.h"
 
+#include <algorithm>
 #include <charconv>
 #include <optional>
 
@@ -17,7 +18,60 @@ std::optional<std::string_view> MatchOption(std::string_view argument, std::stri
   return argument;
 }
 
+struct KnownOption {
+  std::string_view name;
+  std::string_view value;  ///< What the usage text calls it; empty for none.
+};
+
+std::vector<KnownOption> ReadUsage(std::string_view usage) {
+  constexpr std::string_view kStart = " --";
+  const auto takeWord = [&usage] {
+    const std::string_view word = usage.substr(0, usage.find_first_of(" \n"));
+    usage.remove_prefix(word.size());
+    return word;
+  };
+  std::vector<KnownOption> options;
+  for (size_t at; (at = usage.find(kStart)) != usage.npos;) {
+    usage.remove_prefix(at + kStart.size());
+    KnownOption& option = options.emplace_back(takeWord());
+    if (usage.starts_with(' ') && !usage.starts_with(kStart)) {
+      usage.remove_prefix(1);
+      option.value = takeWord();
+    }
+  }
+  return options;
+}
+
+bool IsWholeNumber(std::string_view text) {
+  int number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  return error == std::errc() && end == text.data() + text.size();
+}
+
 }  // namespace
+
+std::string OptionMistake(const std::vector<std::string>& arguments, std::string_view usage) {
+  const std::vector<KnownOption> options = ReadUsage(usage);
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    const std::string& argument = arguments[i];
+    const auto option = std::ranges::find_if(options, [&](const KnownOption& known) {
+      return MatchOption(argument, known.name).has_value();
+    });
+    if (option == options.end()) return "There is no option " + argument;
+    if (option->value.empty()) continue;
+    std::string_view value = *MatchOption(argument, option->name);
+    if (!value.empty()) {
+      value.remove_prefix(1);
+    } else if (++i < arguments.size()) {
+      value = arguments[i];
+    }
+    if (value.empty()) return argument + " needs a value";
+    if (option->value == "N" && !IsWholeNumber(value)) {
+      return std::string(value) + " is not a whole number, which " + argument + " needs";
+    }
+  }
+  return {};
+}
 
 void OptionInit(std::vector<std::string> arguments) { sArguments = std::move(arguments); }
 

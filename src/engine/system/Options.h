@@ -7,6 +7,10 @@
 // The command line. An option is written `-name` or `--name`; its value follows as the next
 // argument or after `=`.
 
+/// What is wrong with the arguments of a program with that usage text, or nothing. The text names
+/// each option as `--name`, or as `--name VALUE`; where VALUE is just N it is a whole number.
+std::string OptionMistake(const std::vector<std::string>& arguments, std::string_view usage);
+
 /// `arguments` does not include the program's name.
 void OptionInit(std::vector<std::string> arguments);
 void OptionTerminate();

@@ -62,6 +62,19 @@ TEST(OptionsTest, ReadsSwitchesAndValues) {
   OptionTerminate();
 }
 
+TEST(OptionsTest, TellsWhatIsWrongWithThem) {
+  const auto mistake = [](std::vector<std::string> arguments) {
+    return OptionMistake(arguments,
+                         "Usage: x [OPTION]\n  --full     all\n  --width N --disc FOLDER  b\n");
+  };
+  EXPECT_EQ(mistake({"--full", "-width", "-3", "--disc=--full", "--width=4", "--full=0"}), "");
+  EXPECT_EQ(mistake({"--widht", "300"}), "There is no option --widht");
+  EXPECT_EQ(mistake({"--disc", "a", "b"}), "There is no option b");
+  EXPECT_EQ(mistake({"--width", "3a"}), "3a is not a whole number, which --width needs");
+  EXPECT_EQ(mistake({"--width="}), "--width= needs a value");
+  EXPECT_EQ(mistake({"--full", "--disc"}), "--disc needs a value");
+}
+
 using TextTest = EngineTest;
 
 TEST_F(TextTest, EnglishFillsTheGapsOfALanguage) {
