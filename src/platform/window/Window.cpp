@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/machine/Thread.h"
+#include "platform/window/DisplayServer.h"
 
 namespace platform {
 namespace {
@@ -86,6 +87,8 @@ std::unique_ptr<Window> Window::Open(const WindowOptions& options, std::string& 
 Window::~Window() {
   SDL_DelEventWatch(WatchKeys, this);
   if (sCurrent == this) sCurrent = nullptr;
+  // SDL would wait for the server's answers, or have Xlib end the program.
+  if (mDisplayLost) return;
   if (mContext) SDL_GL_DeleteContext(mContext);
   if (mWindow) SDL_DestroyWindow(mWindow);
   if (mVideoStarted) SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -96,8 +99,14 @@ bool Window::StartVideo(bool offscreen) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   if (offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
   mVideoStarted = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
-  mOffscreen = mVideoStarted && SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
-  return mVideoStarted;
+  if (!mVideoStarted) return false;
+  mOffscreen = SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
+  // SDL falls back on memory by itself, where nobody would see the game.
+  if (mOffscreen && !offscreen && !SDL_getenv("SDL_VIDEODRIVER")) {
+    SDL_SetError("the display cannot be reached");
+    return false;
+  }
+  return true;
 }
 
 bool Window::Create(const WindowOptions& options) {
@@ -109,6 +118,7 @@ bool Window::Create(const WindowOptions& options) {
   mContext = SDL_GL_CreateContext(mWindow);
   if (!mContext) return false;
   KeepDriversLoaded();
+  WatchDisplayServer(mWindow, mDisplayLost);
   if (!mOffscreen) {
     SDL_SetWindowMinimumSize(mWindow, kMinWidth, kMinHeight);
     SetFullscreen(options.fullscreen);

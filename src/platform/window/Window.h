@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <optional>
 #include <string>
@@ -31,8 +32,8 @@ struct WindowOptions {
   bool offscreen = false;
 };
 
-/// The game's resizable window and its OpenGL 3.3 core context. Where the machine has no display it
-/// draws into memory. The application owns it; at most one is open at a time.
+/// The game's resizable window and its OpenGL 3.3 core context. Where the machine has no display at
+/// all it draws into memory. The application owns it; at most one is open at a time.
 ///
 /// The context calls and `Present` belong to whichever thread holds the context; all else belongs
 /// to the thread that opened the window.
@@ -55,6 +56,8 @@ class Window {
   /// Whether Present waits for the display, as it does at first. It never waits for a slow one.
   void SetVerticalSync(bool sync) { mVerticalSync = sync; }
 
+  /// Whether it draws into memory.
+  bool IsOffscreen() const { return mOffscreen; }
   /// The whole default framebuffer.
   PixelRect Drawable() const;
   /// The part of it that shows the picture; the rest is black bars.
@@ -64,7 +67,7 @@ class Window {
   void Poll();
   /// Does what a click on the close button does.
   void RequestClose();
-  bool CloseRequested() const { return mCloseRequested; }
+  bool CloseRequested() const { return mCloseRequested || mDisplayLost; }
   bool IsFullscreen() const;
   void SetFullscreen(bool fullscreen);
   void AllowScreenSaver(bool allowed);
@@ -86,7 +89,8 @@ class Window {
   bool mVerticalSync = true;
   std::optional<int> mSwapInterval;  ///< Once it has been set.
   bool mCloseRequested = false;
-  bool mFullscreenKeyPressed = false;  ///< Since the last poll.
+  std::atomic<bool> mDisplayLost = false;  ///< Set by whichever thread notices.
+  bool mFullscreenKeyPressed = false;      ///< Since the last poll.
 };
 
 }  // namespace platform

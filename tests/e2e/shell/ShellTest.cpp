@@ -25,6 +25,8 @@ TEST_F(Shell, EndsOnWindowCloseOnSignalsAndByScriptAndStartsAgain) {
       [] { platform::Window::Current()->RequestClose(); },
       [] { std::raise(SIGINT); },
       [] { std::raise(SIGTERM); },
+      // A terminal that is closed sends it more than once.
+      [] { std::raise(SIGHUP), std::raise(SIGHUP); },
       [] { Script("{exit}"); },
   };
   for (const auto& end : kWaysToEnd) {

@@ -74,3 +74,11 @@ TEST(Window, WaitsOnlyForADisplayThatIsFastEnoughWhereverItIsMoved) {
   window->Present();
   EXPECT_EQ(sSwapInterval, 0);
 }
+
+TEST(Window, SaysSoWhenTheDisplayCannotBeReached) {
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,offscreen");
+  setenv("DISPLAY", ":65535", 1);
+  std::string error;
+  EXPECT_FALSE(Window::Open({.width = 320, .height = 180}, error));
+  EXPECT_EQ(error, "the display cannot be reached");
+}

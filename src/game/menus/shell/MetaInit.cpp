@@ -78,7 +78,9 @@ PLAIN_PANEL(TourChallengePanel, UIPanel);
 PLAIN_PANEL(TourChallengeTierPanel, UIPanel);
 #undef PLAIN_PANEL
 
-constinit InitStack sManagers;
+/// On the heap, so that a library that ends the program does not unwind it among the destructors of
+/// statics.
+InitStack* sManagers = nullptr;
 
 void RegisterClasses() {
   using Vtn::Object;
@@ -108,20 +110,21 @@ void RegisterClasses() {
 void MetaPanel::Init() {
   RegisterClasses();
   RegisterGameMessages();
-  sManagers.Start(GameModeInit, GameModeTerminate);
-  sManagers.Start(DuviProvider::Init, DuviProvider::Terminate);
-  sManagers.Start(LogoProvider::Init, LogoProvider::Terminate);
-  sManagers.Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
-  sManagers.Start(LeaderboardsMgr::Init, LeaderboardsMgr::Terminate);
-  sManagers.Start(UploadErrorMgr::Init, UploadErrorMgr::Terminate);
-  sManagers.Start(FriendsProvider::Init, FriendsProvider::Terminate);
-  sManagers.Start(MessagingProvider::Init, MessagingProvider::Terminate);
-  sManagers.Start(SessionMgr::Init, SessionMgr::Terminate);
-  sManagers.Start(MemcardMgr::Init, MemcardMgr::Terminate);
-  sManagers.Start(ProfileMgr::Init, ProfileMgr::Terminate);
-  sManagers.Start(MetaPerformer::Init, MetaPerformer::Terminate);
-  sManagers.Start(DaziChallengeLoader::Init, DaziChallengeLoader::Terminate);
+  sManagers = new InitStack;
+  sManagers->Start(GameModeInit, GameModeTerminate);
+  sManagers->Start(DuviProvider::Init, DuviProvider::Terminate);
+  sManagers->Start(LogoProvider::Init, LogoProvider::Terminate);
+  sManagers->Start(SongOfferProvider::Init, SongOfferProvider::Terminate);
+  sManagers->Start(LeaderboardsMgr::Init, LeaderboardsMgr::Terminate);
+  sManagers->Start(UploadErrorMgr::Init, UploadErrorMgr::Terminate);
+  sManagers->Start(FriendsProvider::Init, FriendsProvider::Terminate);
+  sManagers->Start(MessagingProvider::Init, MessagingProvider::Terminate);
+  sManagers->Start(SessionMgr::Init, SessionMgr::Terminate);
+  sManagers->Start(MemcardMgr::Init, MemcardMgr::Terminate);
+  sManagers->Start(ProfileMgr::Init, ProfileMgr::Terminate);
+  sManagers->Start(MetaPerformer::Init, MetaPerformer::Terminate);
+  sManagers->Start(DaziChallengeLoader::Init, DaziChallengeLoader::Terminate);
   UtlInit();
 }
 
-void MetaPanel::Terminate() { sManagers.TerminateAll(); }
+void MetaPanel::Terminate() { delete std::exchange(sManagers, nullptr); }
