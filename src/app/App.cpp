@@ -5,6 +5,7 @@
 #include "engine/beatmatch/BeatMatch.h"
 #include "engine/char/CharInit.h"
 #include "engine/obj/TaskMgr.h"
+#include "engine/os/input/Joypad.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/movie/Movie.h"
 #include "engine/rnd/scene/RndCam.h"
@@ -45,6 +46,9 @@ namespace {
 constexpr int kSymbolTextBytes = 640'000;
 constexpr int kSymbolCount = 80'000;
 constexpr int64_t kFrameNanos = Clock::kNanosPerSecond / App::kFramesPerSecond;
+/// How long a controller may lie untouched before the screen saver may come. The desktop itself
+/// hears only of its keyboard and mouse.
+constexpr int64_t kIdleMs = 5 * 60'000;
 constexpr Vtn::Color kDimmed{0, 0, 0, 0.9f};
 
 }  // namespace
@@ -111,6 +115,10 @@ void App::OpenWindow() {
        .offscreen = OptionBool("offscreen")},
       error);
   if (!mWindow) Fatal("Cannot open a window with OpenGL 3.3: %s", error);
+  JoypadLabelKeys();
+  if (mWindow->IsOffscreen() && !OptionBool("offscreen")) {
+    Log("There is no display, so the game runs unseen.\n");
+  }
 }
 
 void App::CloseWindow() { mWindow.reset(); }
@@ -148,7 +156,7 @@ bool App::ShouldExit() const {
 
 void App::Poll() {
   mWindow->Poll();
-  mWindow->AllowScreenSaver(ThePlatformMgr->ScreenSaver());
+  mWindow->AllowScreenSaver(ThePlatformMgr->ScreenSaver() && JoypadIdleMs() > kIdleMs);
   SystemPoll();
   TheContentMgr->Poll();
   TheSynth->Poll();

@@ -89,6 +89,14 @@ void Locale::AddTexts(const DataArray* table) {
   }
 }
 
+void Locale::Replace(std::string_view part, std::string_view with) {
+  for (auto& [token, text] : mTexts) {
+    for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += with.size()) {
+      text.replace(at, part.size(), with);
+    }
+  }
+}
+
 const char* Locale::Find(Symbol token) const {
   const auto found = mTexts.find(token);
   return found == mTexts.end() ? nullptr : found->second.c_str();

@@ -25,6 +25,8 @@ class Locale {
   Symbol Language() const { return mLanguage; }
   /// Adds entries `(token "text")`, which replace earlier ones.
   void AddTexts(const DataArray* table);
+  /// In every text.
+  void Replace(std::string_view part, std::string_view with);
   /// Null when the token has no text.
   const char* Find(Symbol token) const;
 

@@ -3,7 +3,6 @@
 #include <SDL.h>
 
 #include <charconv>
-#include <string>
 
 namespace platform {
 namespace {
@@ -23,6 +22,12 @@ std::optional<Control> Control::FromKeyName(std::string_view name) {
   const SDL_Scancode key = SDL_GetScancodeFromName(std::string(name).c_str());
   if (key == SDL_SCANCODE_UNKNOWN) return std::nullopt;
   return Control{kKey, key};
+}
+
+std::string Control::KeyLabel(std::string_view name) {
+  const std::string label(name);
+  const SDL_Keycode key = SDL_GetKeyFromScancode(SDL_GetScancodeFromName(label.c_str()));
+  return key >= SDLK_a && key <= SDLK_z ? SDL_GetKeyName(key) : label;
 }
 
 std::optional<Control> Control::FromPadName(std::string_view name) {

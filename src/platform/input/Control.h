@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 namespace platform {
@@ -28,6 +29,9 @@ struct Control {
 
   /// "A", "Space", "Left Shift", "F1", "Up" and so on, named as on a US keyboard.
   static std::optional<Control> FromKeyName(std::string_view name);
+  /// The letter that the present layout has on the key with that name, or the name itself where
+  /// that is no letter of the Latin alphabet. A window must be open.
+  static std::string KeyLabel(std::string_view name);
   /// "a", "leftshoulder", "dpup", "rightx" and so on for the standard layout; else "button3",
   /// "axis2", "hat_up".
   static std::optional<Control> FromPadName(std::string_view name);

@@ -7,8 +7,10 @@
 #include "engine/os/input/JoypadClient.h"
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/os/input/PadDevices.h"
+#include "engine/system/Locale.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataFunc.h"
+#include "platform/input/Control.h"
 
 namespace {
 
@@ -35,6 +37,13 @@ void JoypadTerminate() {
   delete std::exchange(TheJoypadMgr, nullptr);
 }
 
+void JoypadLabelKeys() {
+  for (char key = 'A'; key <= 'Z'; ++key) {
+    const String name(1, key);
+    TheLocale->Replace('[' + name + ']', platform::Control::KeyLabel(name));
+  }
+}
+
 void JoypadPoll() {
   if (sDevices) sDevices->Poll();
   TheJoypadMgr->Poll();
@@ -56,6 +65,8 @@ void KeyboardUnsubscribe(Vtn::Object* sink) {
 }
 
 int JoypadKeyboardPad() { return sDevices ? sDevices->KeyboardPad() : kNoPad; }
+
+int64_t JoypadIdleMs() { return SystemMs() - TheJoypadMgr->LastPressMs(); }
 
 const JoypadData* JoypadGetPadData(int pad) { return TheJoypadMgr->Data(pad); }
 

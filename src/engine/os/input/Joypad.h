@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "engine/os/input/JoypadData.h"
 
 // The input layer. Controllers take the lowest free of the eight pads as they are plugged in. Users
@@ -13,6 +15,9 @@ class Object;
 /// With `useDevices`, the machine's controllers and keyboard become pads.
 void JoypadInit(bool useDevices);
 void JoypadTerminate();
+/// Has the texts name keys as the keyboard's layout does: "[A]" becomes the letter that is where a
+/// US keyboard has A. Once the window is open.
+void JoypadLabelKeys();
 /// Sends the messages for all that the pads have done since the last call.
 void JoypadPoll();
 
@@ -39,6 +44,8 @@ Symbol JoypadControllerTypePadNum(int pad);
 int GetAccelerationByUser(int userNum);
 /// -1 while the keyboard holds none.
 int JoypadKeyboardPad();
+/// Since a button of any pad was last pressed, or since the start.
+int64_t JoypadIdleMs();
 /// Whether a button is held on any of the first four pads.
 bool JoypadPollWiiRemotes();
 

@@ -108,6 +108,7 @@ void JoypadMgr::Report(int pad, const JoypadReading& reading) {
   JoypadData& data = mPads[pad].data;
   const JoypadData old = data;
   data.Take(reading);
+  if (data.Presses() & ~old.Presses()) mLastPressMs = SystemMs();
   SendButtons<ButtonUpMsg>(pad, old.Presses() & ~data.Presses(), old.mReading.type);
   if (reading.type != old.mReading.type) {
     mPadMessages.Export(JoypadConnectionMsg(data.UserNum(), data.IsConnected(), pad));

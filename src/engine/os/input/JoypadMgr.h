@@ -7,6 +7,7 @@
 
 #include "engine/obj/MsgSource.h"
 #include "engine/os/input/JoypadData.h"
+#include "engine/system/Timer.h"
 
 /// The inside of the input layer: the pads, who holds them, and the readings that have not yet been
 /// turned into messages. The rest of the program uses Joypad.h.
@@ -41,6 +42,8 @@ class JoypadMgr {
   void Submit(int pad, const JoypadReading& reading);
 
   void Poll();
+  /// In SystemMs.
+  int64_t LastPressMs() const { return mLastPressMs; }
 
  private:
   struct Pad {
@@ -58,6 +61,7 @@ class JoypadMgr {
   void SendButtons(int pad, uint32_t buttons, Symbol type);
 
   std::array<Pad, kNumJoypads> mPads;
+  int64_t mLastPressMs = SystemMs();
   MsgSource mPadMessages;
   MsgSource mKeyMessages;
 };
