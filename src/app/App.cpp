@@ -61,8 +61,12 @@ App::App(const SystemOptions& options) {
 }
 
 App::~App() {
-  // What the next autosave was waiting for.
-  if (SaveScreen::IsReasonToAutosave(false)) TheMemcardMgr->SaveGame(true);
+  // This undoes what was only being tried on.
+  UIManager::UnloadPanels();
+  if (SaveScreen::SaveChanges() != kMCSuccess) {
+    Log("The latest scores and options are lost: the folder %s cannot be written to.\n",
+        MemcardMgr::FolderName());
+  }
 }
 
 void App::StartEngine(const SystemOptions& options) {

@@ -117,13 +117,17 @@ void UIManager::Init() {
 }
 
 // The panels go now, while all that they use is still there, and not with the main directory.
+void UIManager::UnloadPanels() {
+  for (UIPanel* panel : ObjDirItr<UIPanel>(ObjectDir::sMainDir, false)) {
+    while (panel->NumLoadHolds() > 0) panel->CheckUnload();
+  }
+}
+
 void UIManager::Terminate() {
   UIManager& ui = *TheUI;
   KeyboardUnsubscribe(&ui);
   ui.UseJoypad(false, false);
-  for (UIPanel* panel : ObjDirItr<UIPanel>(ObjectDir::sMainDir, false)) {
-    while (panel->NumLoadHolds() > 0) panel->CheckUnload();
-  }
+  UnloadPanels();
   for (UIScreen* screen : ObjDirItr<UIScreen>(ObjectDir::sMainDir, false)) delete screen;
   for (UIPanel* panel : ObjDirItr<UIPanel>(ObjectDir::sMainDir, false)) delete panel;
   ui.mState = kIdle;

@@ -43,6 +43,8 @@ class UIManager : public Vtn::Object {
   /// Starts to take input and runs the "init" handler, which makes the screens and panels: call it
   /// once all their classes are registered.
   static void Init();
+  /// Has every panel let go of what it loaded, as the program is about to end.
+  static void UnloadPanels();
   /// Unloads and deletes every screen and panel of the main directory.
   static void Terminate();
 

@@ -81,6 +81,14 @@ std::string AbsolutePath(std::string_view path) {
   return path.empty() ? fs::path() : fs::absolute(path, error).lexically_normal();
 }
 
+std::string DisplayPath(std::string_view path) {
+  const char* home = std::getenv("HOME");
+  const std::string_view start = home ? home : "";
+  const bool isInHome =
+      !start.empty() && path.starts_with(start) && path.substr(start.size()).starts_with('/');
+  return isInHome ? "~" + std::string(path.substr(start.size())) : std::string(path);
+}
+
 bool MakeFolders(std::string_view path) {
   std::error_code error;
   fs::create_directories(path, error);

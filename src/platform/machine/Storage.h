@@ -32,6 +32,8 @@ std::vector<std::string> ListFolder(std::string_view path);
 /// The bytes that can still be written to the volume that holds the path.
 std::optional<int64_t> FreeBytes(std::string_view path);
 std::string AbsolutePath(std::string_view path);
+/// The path as people write it, with "~" for their home folder.
+std::string DisplayPath(std::string_view path);
 
 /// Makes a folder and those above it. True when it exists afterwards.
 bool MakeFolders(std::string_view path);

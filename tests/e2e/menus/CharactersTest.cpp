@@ -269,6 +269,36 @@ TEST_F(Characters, ClosingTheWindowAfterConfirmingAColourIsNoFault) {
   Quit();
 }
 
+TEST_F(Characters, WhatIsOnlyTriedOnIsNotKeptWhenTheWindowIsClosed) {
+  for (const char* tried : {"waistcoat", "tattoo"}) {
+    Start();
+    Arrive(kTrackDrum);
+    if (Owner().NumChars() == 0) CreateByPad();
+    const Symbol top = Own().SelectedOutfit("torso");
+    const Symbol tattoo = Own().TattooPrefab();
+    if (Screen() != "char_menu_screen") {
+      Choose({"main_band", "main_characters"});
+      Press(Leader(), {kPadGreen});
+    }
+    if (tried == String("tattoo")) {
+      Choose({"char_ink"});
+      Press(Leader(), {kPadDown, kPadDown});
+      EXPECT_NE(Own().TattooPrefab(), tattoo);
+    } else {
+      Choose({"char_shop", "category_torso"});
+      TryOn(tried);
+    }
+    Own().Earn(1);
+
+    mPlayers.clear();
+    Quit();
+    Start();
+    EXPECT_EQ(Own().SelectedOutfit("torso"), top);
+    EXPECT_EQ(Own().TattooPrefab(), tattoo);
+    Quit();
+  }
+}
+
 TEST_F(Characters, LeavingBeforeTheDressingRoomHasLoadedChangesNothing) {
   Start();
   Arrive(kTrackVocals);

@@ -2,6 +2,7 @@
 #include "engine/system/Locale.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/menus/save/SaveScreen.h"
+#include "platform/machine/FileLock.h"
 #include "platform/machine/Storage.h"
 
 namespace {
@@ -119,9 +120,43 @@ TEST_F(Saving, AFolderThatCannotBeWrittenToGivesAMessageAndAPlayableGame) {
   platform::MakeFolders(SavePath() + ".new/taken");
   Restart();
   EXPECT_EQ(Text("title.lbl"), "Could not save");
+  EXPECT_THAT(Text("message.lbl"), testing::HasSubstr(mUserFolder.Path()));
   Look("save_failed");
   Press(Leader(), {kPadGreen, kPadGreen});
   GoToSongList();
+}
+
+TEST_F(Saving, ASecondGameSaysThatItSavesNothingAndLeavesTheFirstOnesSave) {
+  Restart();
+  Owner().RecordHighScore("slowneon", 3, 100);
+  mPlayers.clear();
+  Quit();
+  const String saved = SaveFile();
+
+  platform::FileLock first(mUserFolder.PathOf("in_use"));
+  ASSERT_TRUE(first.Acquire());
+  Restart();
+  EXPECT_EQ(Text("title.lbl"), "Duvi is open already");
+  Look("save_in_use");
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "title_screen");
+  EXPECT_EQ(Owner().GetSongHighScore("slowneon", kTrackNone), 100);
+  Owner().RecordHighScore("slowneon", 3, 200);
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Screen(), "main_screen");
+  mPlayers.clear();
+  Quit();
+  EXPECT_TRUE(SaveFile() == saved);
+}
+
+TEST_F(Saving, ASaveThatFailsAsTheGameClosesIsToldToTheTerminal) {
+  Restart();
+  Owner().RecordHighScore("slowneon", 3, 100);
+  platform::MakeFolders(SavePath() + ".new/taken");
+  mPlayers.clear();
+  testing::internal::CaptureStdout();
+  Quit();
+  EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr(mUserFolder.Path()));
 }
 
 TEST_F(Saving, ANewcomerIsPointedToALessonAndToCalibrationOnce) {

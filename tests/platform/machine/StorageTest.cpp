@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "platform/machine/FileLock.h"
 #include "platform/machine/Storage.h"
 #include "support/TempFolder.h"
 
@@ -14,6 +15,8 @@ TEST(Storage, KeepsUserDataWhereTheDesktopAsks) {
   EXPECT_EQ(UserFolder(), "/data/duvi");
   setenv("XDG_DATA_HOME", "relative/is/invalid", 1);
   EXPECT_EQ(UserFolder(), "/home/ann/.local/share/duvi");
+  EXPECT_EQ(DisplayPath(UserFolder()), "~/.local/share/duvi");
+  EXPECT_EQ(DisplayPath("/home/annabel"), "/home/annabel");
 }
 
 TEST(Storage, FindsTheDiscBesideTheProgramsFolder) {
@@ -42,4 +45,16 @@ TEST(Storage, LeavesTheOldFileWhenAWriteFails) {
   folder.Write("save.new/in-the-way", "");
   EXPECT_FALSE(WriteWholeFile(folder.PathOf("save"), "new"));
   EXPECT_EQ(folder.Read("save"), "old");
+}
+
+TEST(Storage, ALockIsHeldByOneAtATime) {
+  const TempFolder folder;
+  FileLock late(folder.PathOf("saves/lock"));
+  {
+    FileLock early(folder.PathOf("saves/lock"));
+    EXPECT_TRUE(early.Acquire());
+    EXPECT_TRUE(early.Acquire());
+    EXPECT_FALSE(late.Acquire());
+  }
+  EXPECT_TRUE(late.Acquire());
 }

@@ -33,7 +33,10 @@ void MemcardMgr::Init() { TheMemcardMgr = new MemcardMgr; }
 
 void MemcardMgr::Terminate() { delete std::exchange(TheMemcardMgr, nullptr); }
 
-MemcardMgr::MemcardMgr() : mContainer(platform::UserFolder()) {
+MemcardMgr::MemcardMgr()
+    : mContainer(platform::UserFolder()),
+      mLock(platform::UserFolder() + '/' + kLockFilename),
+      mOwnsFolder(mLock.Acquire()) {
   SetName("memcardmgr", ObjectDir::sMainDir);
 }
 
@@ -46,6 +49,7 @@ DataNode MemcardMgr::Handle(DataArray* msg, bool warn) {
       {"saveload_all_complete", &MemcardMgr::SaveLoadAllComplete},
       {"does_save_exist", &MemcardMgr::DoesSaveFileExist},
       {"get_user_blocks", &MemcardMgr::GetFreeUserBlocks},
+      {"folder_name", [](MemcardMgr&) { return FolderName(); }},
       // The data folder is always there, whatever the machine shows or has plugged in.
       {"ui_changed", [](MemcardMgr&) {}},
       {"storage_changed", [](MemcardMgr&) {}},
@@ -60,6 +64,13 @@ void MemcardMgr::OnSaveGame(bool overwrite) {
 void MemcardMgr::OnLoadGame() { TheUI->Handle(MCResultMsg(LoadGame()), false); }
 
 MCResult MemcardMgr::SaveGame(bool overwrite) {
+  const MCResult result = TrySaveGame(overwrite);
+  mHasFailed = result != kMCSuccess;
+  return result;
+}
+
+MCResult MemcardMgr::TrySaveGame(bool overwrite) {
+  if (!mOwnsFolder) return kMCBusy;
   const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
   MCResult result = Obstacle(save, overwrite);
   if (result == kMCSuccess) result = mContainer.CheckContainerSpace(kBlocksNeeded);
@@ -69,6 +80,7 @@ MCResult MemcardMgr::SaveGame(bool overwrite) {
 }
 
 MCResult MemcardMgr::LoadGame() {
+  mOwnsFolder = mLock.Acquire();
   const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
   if (save == kMCFileNotFound) {
     // Better to hear now than after an evening's play that nothing can be saved.
@@ -101,6 +113,8 @@ void MemcardMgr::EnsureBanner() {
   std::copy(kBannerText.begin(), kBannerText.end(), banner.begin());
   mContainer.WriteFile(kBanFilename, banner);
 }
+
+String MemcardMgr::FolderName() { return platform::DisplayPath(platform::UserFolder()); }
 
 bool MemcardMgr::DoesSaveFileExist() const {
   return mContainer.ValidateFile(kSaveFilename, kSaveFileBytes) == kMCSuccess;

@@ -3,6 +3,7 @@
 #include "engine/obj/MsgSource.h"
 #include "engine/os/save/MCContainer.h"
 #include "game/band/profile/ProfileSaveState.h"
+#include "platform/machine/FileLock.h"
 
 /// A save or a load has ended. It goes to the current screen.
 struct MCResultMsg : Message {
@@ -34,6 +35,8 @@ class MemcardMgr : public MsgSource {
   static constexpr char kSaveFilename[] = "kstrova2.dat";
   /// Says whose data the folder holds, to a person who comes across it.
   static constexpr char kBanFilename[] = "banner.bin";
+  /// Held by the game that saves to the folder.
+  static constexpr char kLockFilename[] = "in_use";
 
   /// Makes TheMemcardMgr.
   static void Init();
@@ -45,6 +48,13 @@ class MemcardMgr : public MsgSource {
   /// earlier save.
   MCResult SaveGame(bool overwrite);
   MCResult LoadGame();
+  /// False while another game saves to the folder: what this one loaded may be out of date by the
+  /// time that it would save, so each save is refused until it has loaded again.
+  bool OwnsFolder() const { return mOwnsFolder; }
+  /// Whether the latest save has failed, and what it was to hold is still only in memory.
+  bool HasFailed() const { return mHasFailed; }
+  /// For messages.
+  static String FolderName();
   // The same, with the result sent to the interface before they return.
   void OnSaveGame(bool overwrite);
   void OnLoadGame();
@@ -58,11 +68,15 @@ class MemcardMgr : public MsgSource {
  private:
   MemcardMgr();
 
+  MCResult TrySaveGame(bool overwrite);
   MCResult StreamSaveGame();
   MCResult StreamLoadGame();
   void EnsureBanner();
 
   MCContainer mContainer;
+  platform::FileLock mLock;
+  bool mOwnsFolder = false;
+  bool mHasFailed = false;
 };
 
 extern MemcardMgr* TheMemcardMgr;

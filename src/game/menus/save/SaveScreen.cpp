@@ -37,6 +37,7 @@ DataNode SaveScreen::Handle(DataArray* msg, bool warn) {
       {"is_reason_to_autoload", &Self::IsReasonToAutoload},
       {"is_reason_to_autosave", [](Self&) { return IsReasonToAutosave(true); }},
       {"autosave_is_enabled", [](Self&) { return AutosaveIsEnabled(); }},
+      {"save_unseen", &Self::SaveUnseen},
       {"get_dialog_title", &Self::mDialogTitle},
       {"show_first_time_drum", [](Self& s) { return s.mFirstTime.Instrument(kControllerDrum); }},
       {"show_first_time_guitar",
@@ -108,8 +109,10 @@ bool SaveScreen::IsReasonToAutoload() const {
 }
 
 bool SaveScreen::IsReasonToAutosave(bool countUploads) {
-  const bool changed =
-      !TheProfileMgr->GetShouldAutosave().empty() || TheProfileMgr->GlobalOptionsNeedsSave();
+  const bool failed = TheMemcardMgr->HasFailed() &&
+                      TheProfileMgr->GetProfileFromPad(0)->GetSaveState() == kSaveStateValid;
+  const bool changed = failed || !TheProfileMgr->GetShouldAutosave().empty() ||
+                       TheProfileMgr->GlobalOptionsNeedsSave();
   return (SavingIsOn() && changed) || (countUploads && IsReasonToUpload());
 }
 
@@ -124,6 +127,10 @@ bool SaveScreen::SavingIsOn() {
 }
 
 bool SaveScreen::AutosaveIsEnabled() { return SavingIsOn() && TheProfileMgr->CanSave(); }
+
+MCResult SaveScreen::SaveChanges() {
+  return IsReasonToAutosave(false) ? TheMemcardMgr->SaveGame(true) : kMCSuccess;
+}
 
 bool SaveScreen::IsIgnoringInput() const {
   return mState == kIdle || mState == kStart || mState == kAbort || mState == kDone ||

@@ -71,6 +71,7 @@ class SaveScreen : public DuviScreen {
     kDisableSaving,
     kSystemCorrupt,
     kSystemMaxed,
+    kFolderInUse,
     // Leaving
     kQuit,
     kAbort,
@@ -93,6 +94,8 @@ class SaveScreen : public DuviScreen {
   static bool IsReasonToAutosave(bool countUploads);
   static bool IsReasonToUpload();
   static bool AutosaveIsEnabled();
+  /// Saves what has changed, if anything has, without this screen.
+  static MCResult SaveChanges();
 
  private:
   /// Whether no modifier has switched it off.
@@ -107,6 +110,8 @@ class SaveScreen : public DuviScreen {
   void BeginManualLoad();
   void BeginManualSave();
   void BeginAutosave();
+  /// Without a pause or a question. What fails stays a reason to autosave.
+  void SaveUnseen();
   /// Tells the profile and the options what storage now holds of them.
   void Complete(ProfileSaveState state);
   State StateAfterJob() const;

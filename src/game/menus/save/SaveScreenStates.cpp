@@ -57,6 +57,7 @@ constexpr Dialog kDialogs[] = {
     {kAutosaveDisabled, "update_autosave_disabled"},
     {kSystemCorrupt, "update_system_corrupt"},
     {kSystemMaxed, "update_system_maxed"},
+    {kFolderInUse, "update_save_in_use", kDisableSaving, kDisableSaving},
     {kDone, "update_clear"},
 };
 
@@ -272,6 +273,10 @@ void SaveScreen::BeginAutosave() {
   SetState(IsReasonToAutosave(false) ? kSaveOverwrite : kDone);
 }
 
+void SaveScreen::SaveUnseen() {
+  if (IsReasonToAutosave(false) && SaveChanges() == kMCSuccess) Complete(kSaveStateValid);
+}
+
 void SaveScreen::Complete(ProfileSaveState state) {
   TheMemcardMgr->SaveLoadProfileComplete(mUser ? mUser->UserNum() : -1, state);
   TheProfileMgr->SetGlobalOptionsSaveState(state);
@@ -305,7 +310,9 @@ void SaveScreen::OnResult(const MCResultMsg& msg) {
   if (mState == kSaving) {
     mResult = msg.Result();
   } else if (mState == kAutoloadLoading || mState == kManualLoading) {
-    SetState(StateAfterLoading(msg.Result(), mState == kAutoloadLoading));
+    const bool automatic = mState == kAutoloadLoading;
+    SetState(TheMemcardMgr->OwnsFolder() ? StateAfterLoading(msg.Result(), automatic)
+                                         : kFolderInUse);
   }
 }
 

@@ -166,6 +166,23 @@ TEST_F(MemcardMgrTest, AWriteThatFailsOrIsKilledLeavesTheOldSave) {
   }
 }
 
+TEST_F(MemcardMgrTest, WhileAnotherGameSavesToTheFolderThisOneOnlyLoads) {
+  ASSERT_EQ(SaveScore(900), kMCSuccess);
+  MemcardMgr::Terminate();
+  std::optional<platform::FileLock> other(PathOf(MemcardMgr::kLockFilename));
+  ASSERT_TRUE(other->Acquire());
+  MemcardMgr::Init();
+  EXPECT_EQ(ScoreAfterRestart(), 900);
+  EXPECT_FALSE(TheMemcardMgr->OwnsFolder());
+  EXPECT_EQ(SaveScore(1000), kMCBusy);
+
+  // The other may have saved as it ended.
+  other.reset();
+  EXPECT_EQ(SaveScore(1100), kMCBusy);
+  EXPECT_EQ(ScoreAfterRestart(), 900);
+  EXPECT_EQ(SaveScore(1200), kMCSuccess);
+}
+
 TEST_F(MemcardMgrTest, RecordsThatOverflowTheFileFailTheSave) {
   ASSERT_EQ(SaveScore(900), kMCSuccess);
   TheProfile().SetDaziNewsCreds({}, {}, String(kFileBytes, 'x'));
