@@ -335,6 +335,22 @@ TEST_F(OnlinePlay, FourMachinesMeetAndPlayASongToTheSameScores) {
   AwaitScreen("song_select_screen", Alive());
 }
 
+TEST_F(OnlinePlay, ScoresOutliveACrashOnTheResults) {
+  Gather({kTrackBass, kTrackGuitar});
+  Meet();
+  StartSong();
+  ExpectTheSameResults();
+  const String song = Run(kBob, "{results_panel get song}");
+  const String score = Run(kBob, "{results_panel get score}");
+  Kill(kBob);
+  mPlayers.clear();
+  Quit();
+
+  Launch({"--user_folder", mUserFolder.PathOf("Bob")});
+  ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
+  EXPECT_EQ(std::to_string(Owner().GetSongHighScore(song, kTrackNone)), score);
+}
+
 TEST_F(OnlinePlay, TheBackEndProgramBringsTwoMachinesTogether) {
   BackEndProcess program;
   Gather({kTrackDrum, kTrackGuitar}, program.Address());
