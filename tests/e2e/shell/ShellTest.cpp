@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include <csignal>
 
 #include "e2e/harness/AppTest.h"
@@ -46,6 +48,20 @@ TEST_F(Shell, SeesVirtualPads) {
   RunFrames(1);
   EXPECT_EQ(JoypadControllerType(1), "wii_rodrums");
   EXPECT_TRUE(JoypadGetData(1)->IsHeld(kPadOrange));
+}
+
+TEST_F(Shell, LetsTheScreenGoDarkOnlyWhenNoControllerHasBeenPressedForMinutes) {
+  constexpr float kSeconds = 10;
+  constexpr int64_t kLongRestNanos = 6 * 60 * Clock::kNanosPerSecond;
+  Launch();
+  VirtualPad& pad = Plug("wii_roguitar");
+  RunSeconds(kSeconds);
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());
+  Clock::Step(kLongRestNanos);
+  RunFrames(1);
+  EXPECT_TRUE(SDL_IsScreenSaverEnabled());
+  Tap(pad, kPadBlue);
+  EXPECT_FALSE(SDL_IsScreenSaverEnabled());
 }
 
 TEST_F(Shell, LetsKeysPastTheWindow) {

@@ -31,7 +31,20 @@ std::string GuidOf(const std::string& name, int numButtons) {
   return text.data();
 }
 
+SDL_Keycode sCodeOfEachKey = SDLK_UNKNOWN;
+
 }  // namespace
+
+// It takes the place of the library's own, for a keyboard with another layout.
+extern "C" SDL_Keycode SDL_GetKeyFromScancode(SDL_Scancode) { return sCodeOfEachKey; }
+
+TEST(Control, AKeyIsLabelledWithTheLatinLetterThatTheLayoutHasThere) {
+  sCodeOfEachKey = SDLK_q;
+  EXPECT_EQ(Control::KeyLabel("A"), "Q");
+  constexpr SDL_Keycode kCyrillicEf = 0x444;
+  sCodeOfEachKey = kCyrillicEf;
+  EXPECT_EQ(Control::KeyLabel("A"), "A");
+}
 
 TEST(InputDevices, ALayoutFromTheEnvironmentCanSayThatAControllerIsAGuitar) {
   const DeviceAdded plain = PlugIn("Nameless", 11);
