@@ -49,7 +49,10 @@ void VocalTrackDir::TrackReset() {
 
   mScoring = true;
   SetFrameScore(0);
-  if (RndPropAnim* fade = mParts.arrowFade) fade->SetFrame(fade->EndFrame(), 1);
+  if (RndPropAnim* fade = mParts.arrowFade) {
+    fade->StopAnimation();
+    fade->SetFrame(fade->EndFrame(), 1);
+  }
   mArrowVisible = false;
   LoopFromNextBeat(FindPart<RndAnimatable>("tube.anim"));
 }

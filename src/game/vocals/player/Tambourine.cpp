@@ -89,13 +89,20 @@ void Tambourine::OpenSection(const VocalPhrase* first) {
   mSection = {.gems = CountGems(first->tick, endTick)};
   if (DuviTrack* track = mPlayer.GetDuviTrack(); track && InSection()) {
     track->SetTambourine(true);
-    track->SoloStart();
+    ShowSolo();
   }
+}
+
+void Tambourine::ShowSolo() const {
+  DuviTrack* track = mPlayer.GetDuviTrack();
+  if (!track || !InSection() || !IsPlaying()) return;
+  track->SoloStart();
+  track->SoloHit(Percentage());
 }
 
 /// The section of a remote singer stays open until that console tells its result.
 void Tambourine::CloseSection() {
-  mPlayer.PopupHelp("tambourine", false);
+  EndMissedRun();
   if (!mPlayer.IsNet()) {
     const Message result("send_solo_end", Percentage(), mSection.gems);
     EndSection(Percentage(), mSection.gems);
@@ -124,6 +131,7 @@ void Tambourine::EndSection(int percentage, int gems) {
   const SoloAward award = AwardFor(percentage);
   const int bonus = award.pointsPerGem * gems;
   mPlayer.AddBonusPoints(bonus);
+  mPlayer.RecordSolo(percentage);
   DuviTrack* track = mPlayer.GetDuviTrack();
   if (auto* panel = track ? track->MyTrackPanelDir() : nullptr) {
     panel->SoloEnd(track, bonus, award.name);

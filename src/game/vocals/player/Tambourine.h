@@ -34,6 +34,8 @@ class Tambourine {
   // Sections
 
   bool InSection() const { return mSection.gems > 0; }
+  /// For whoever plays, and from the moment that they do.
+  void ShowSolo() const;
   /// Opens or closes a section, as the phrase asks.
   void BeginPhrase(const VocalPhrase* phrase);
   /// A section that is cut short earns no bonus.

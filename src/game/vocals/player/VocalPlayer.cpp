@@ -120,6 +120,12 @@ void VocalPlayer::UpdateVocalStyle() {
 
 // Transport
 
+void VocalPlayer::StartIntro() {
+  // The first words may be due as the count-in ends.
+  if (!mTrack) HookupTrack();
+  EnableController();
+}
+
 void VocalPlayer::Start() {
   HookupTrack();
   mButtonsEnabled = true;
@@ -191,6 +197,7 @@ void VocalPlayer::LocalSetEnabledState(EnabledState state, int tick, int userNum
     PhraseCapturer().Enabled(this, GetTrackNum(), MsToTickI(GetSongMs()), enabled);
   }
   Audio().SetVocalFailFader(enabled ? 0 : kSilentDb);
+  if (enabled) mTambourine.ShowSolo();
 }
 
 void VocalPlayer::ReturnAtNextPhrase() {

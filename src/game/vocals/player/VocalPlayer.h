@@ -69,7 +69,7 @@ class VocalPlayer : public Player {
   void ConfigureBehavior() override;
   void PostLoad() override;
   bool IsReady() const override { return true; }
-  void StartIntro() override { EnableController(); }
+  void StartIntro() override;
   void Start() override;
   void Poll(float ms, const SongPos& pos) override;
   void PollTrack() override {}
@@ -103,7 +103,7 @@ class VocalPlayer : public Player {
   /// False only for the other singer's share of a duel.
   bool Plays(const VocalPhrase& phrase) const;
   bool Plays(const VocalNote& note) const;
-  bool InCommonPhrase() const { return mCommonPhrase != kNoCommonPhrase; }
+  bool InCommonPhrase() const;
   PitchRange SongPitchRange() const { return mSongRange; }
   /// From the current phrase up to the chart's next range break.
   PitchRange PhrasePitchRange() const { return mPhraseRange; }
@@ -137,6 +137,7 @@ class VocalPlayer : public Player {
   // The tambourine
   const Tambourine& GetTambourine() const { return mTambourine; }
   bool InTambourinePhrase() const override { return mTambourine.InSection(); }
+  void RecordSolo(int percent) { EditStats().UpdateBestSolo(percent); }
 
   // Other consoles
   /// Mirrors the singer of another console, or pretends to.

@@ -54,6 +54,10 @@ bool VocalPlayer::Plays(const VocalNote& note) const {
   return !TheGameMode->Rules().separateParts || note.PlayableBy(GetSlot());
 }
 
+bool VocalPlayer::InCommonPhrase() const {
+  return mCommonPhrase != kNoCommonPhrase && GetEnabledState() == kPlayerEnabled;
+}
+
 bool VocalPlayer::InEmptyPhrase() const {
   return !mPhrase || (!mPhrase->HasNotes() && !mPhrase->tambourine);
 }
@@ -194,7 +198,7 @@ void VocalPlayer::UpdateCrowdMeter(int rating) {
 }
 
 bool VocalPlayer::SettleCommonPhrase(int rating) {
-  if (!InCommonPhrase() || GetEnabledState() != kPlayerEnabled) return false;
+  if (!InCommonPhrase()) return false;
   const bool completed = rating == VocalRules::kBestRating;
   const int phrase = std::exchange(mCommonPhrase, kNoCommonPhrase);
   PhraseCapturer().HandleVocalPhrase(this, GetTrackNum(), phrase, completed);

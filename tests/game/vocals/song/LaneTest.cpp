@@ -224,14 +224,72 @@ TEST_F(LaneTest, ANewAttemptShowsNeitherTheArrowNorTheVerdictOfTheLast) {
   Line(8);
   Begin({{kTrackVocals}}, 16);
   const auto isShown = [] {
-    return Lane().Property("arrow_visible").Bool() ||
+    return Lane().Find<RndGroup>("arrow_body.grp")->Showing() ||
            Lane().Find<RndGroup>("feedback.grp")->Showing();
   };
+  const auto restartsClean = [&] {
+    EXPECT_TRUE(isShown());
+    Script("{game_restart}");
+    Band().RunFrame();
+    return !Band().RunUntil(isShown, 1);
+  };
+  // The arrow has only just come.
+  ASSERT_TRUE(Band().RunUntil(isShown));
+  EXPECT_TRUE(restartsClean());
   RunToBeat(8.5f);
-  ASSERT_TRUE(isShown());
-  Script("{game_restart}");
+  EXPECT_TRUE(restartsClean());
+}
+
+TEST_F(LaneTest, TheFirstWordsAreThereInTheCountIn) {
+  Line(1);
+  Begin({{kTrackVocals}}, 8);
   Band().RunFrame();
-  EXPECT_FALSE(Band().RunUntil(isShown, 1));
+  EXPECT_EQ(TheGamePanel->GetGameState(), GamePanel::kGameIntro);
+  EXPECT_EQ(Words(), "Hel- lo ");
+}
+
+TEST_F(LaneTest, WhoDropsOutInAnEnergyPhraseLosesItsLight) {
+  EnergyLine(4);
+  EnergyLine(8);
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 16);
+  const auto light = [] { return Lane().Find<RndMat>("spotlight.mat")->GetColor().a; };
+  RunToBeat(5);
+  EXPECT_GT(light(), 0);
+  Vocalist().SetEnabledState(kPlayerFailed, 0);
+  for (const float beat : {6, 9}) {
+    RunToBeat(beat);
+    EXPECT_EQ(light(), 0) << beat;
+  }
+}
+
+TEST_F(LaneTest, TheSoloCardIsThereForWhoPlaysTheTambourine) {
+  for (const int beat : {4, 8, 12}) Shake(beat);
+  Begin({{kTrackVocals}, {kTrackGuitar}}, 20);
+  const auto* card = Lane().Find<RndGroup>("player_feedback/card.grp");
+  RunToBeat(5);
+  EXPECT_TRUE(card->Showing());
+  Vocalist().SetEnabledState(kPlayerFailed, 0);
+  RunToBeat(6);
+  EXPECT_FALSE(card->Showing());
+  Vocalist().Save(1);
+  RunToBeat(13);
+  EXPECT_TRUE(card->Showing());
+}
+
+TEST_F(LaneTest, EverySectionThatIsLetPassExplainsTheTambourine) {
+  for (const int beat : {4, 8, 12, 24, 28, 32}) Shake(beat);
+  Line(16);
+  Begin({{kTrackVocals, kDifficultyEasy}}, 40);
+  Band()[0].SetIdle(true);
+  const auto isExplained = [] {
+    return Lane().PopupObject()->Property("topic") == DataNode(Symbol("tambourine"));
+  };
+  for (const float beat : {13, 33}) {
+    RunToBeat(beat);
+    EXPECT_TRUE(isExplained()) << beat;
+    RunToBeat(beat + 5);
+    EXPECT_FALSE(isExplained()) << beat;
+  }
 }
 
 TEST_F(LaneTest, TheRailsStayGoldenWhenEnergyEndsTheWarningOfTheCrowd) {
