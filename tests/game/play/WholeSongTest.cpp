@@ -106,7 +106,9 @@ INSTANTIATE_TEST_SUITE_P(Songs, FlawlessRivalsTest,
                                          Contest{"tug_of_war", "ironweather", kTrackGuitar},
                                          Contest{"score_duel", "slowneon", kTrackDrum},
                                          Contest{"score_duel", "papersatellites", kTrackBass},
-                                         Contest{"score_duel", "slowneon", kTrackGuitar}));
+                                         Contest{"score_duel", "slowneon", kTrackGuitar},
+                                         Contest{"score_duel", "papersatellites", kTrackVocals},
+                                         Contest{"score_duel", "ironweather", kTrackVocals}));
 
 TEST_F(WholeSongTest, AnIdleBandFails) {
   FormFullBand(kDifficultyEasy);

@@ -114,6 +114,8 @@ void MurvoMic::Analyze(std::span<const int16_t> samples) {
     mPitch = 0.0f;
     loudness = power / (kFullSpeechPower * mVolumeClamp);
   } else {
+    // Speech is judged over more than a frame, and begins with what is heard before it.
+    mInterpreter->AnalyzeFrame(samples);
     const auto [note, level] = mPitchDetector->AnalyzeBlock(samples);
     mPitch = note;
     loudness = level / (kFullPitchLevel * mVolumeClamp);

@@ -1,6 +1,7 @@
 #include "game/vocals/player/PhraseMeter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/math/Scalar.h"
@@ -13,7 +14,8 @@ constexpr float kVibratoPointsPerFrame = 20;
 
 void PhraseMeter::Begin(float maximum) {
   mMaximum = maximum;
-  mCap = mPoints = mExtraPoints = mTakenPoints = 0;
+  mCap = mPoints = mExtraPoints = 0;
+  mPaid = 0;
 }
 
 float PhraseMeter::Limited(float points) const { return std::min({mMaximum, mCap, points}); }
@@ -45,8 +47,8 @@ void PhraseMeter::PayVibrato() {
 
 void PhraseMeter::SettleVibrato() { AddPhrasePoints(std::exchange(mVibratoPending, 0)); }
 
-float PhraseMeter::TakeNewFraction() {
-  if (mMaximum <= 0 || mPoints <= mTakenPoints) return 0;
-  const float taken = std::min(mPoints, mMaximum);
-  return Share(taken - std::exchange(mTakenPoints, taken));
+int PhraseMeter::TakePayment(int phraseValue) {
+  const float earned = static_cast<float>(phraseValue) * std::min(Fraction(), 1.0f);
+  const int due = std::max(static_cast<int>(std::lround(earned)), mPaid);
+  return due - std::exchange(mPaid, due);
 }

@@ -27,8 +27,8 @@ class PhraseMeter {
   // Shares of the maximum; 0 when there is none.
   float Fraction() const { return Share(mPoints); }
   float ExtraFraction() const { return Share(mExtraPoints); }
-  /// What has been gained since the last call.
-  float TakeNewFraction();
+  /// What has been earned since the last call, of a phrase that pays so much in all.
+  int TakePayment(int phraseValue);
 
  private:
   static constexpr int kRememberedFrames = 100;
@@ -41,7 +41,7 @@ class PhraseMeter {
   float mCap = 0;
   float mPoints = 0;
   float mExtraPoints = 0;
-  float mTakenPoints = 0;
+  int mPaid = 0;
   int mEnergyMultiplier = 1;
 
   float mVibratoPending = 0;

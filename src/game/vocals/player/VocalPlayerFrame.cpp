@@ -164,8 +164,8 @@ void VocalPlayer::AddScore(float ms, const VocalNote& note, float score) {
 }
 
 void VocalPlayer::UpdateSmoothScore() {
-  const float fraction = mSmoothUpdate ? mMeter.TakeNewFraction() : 0;
-  if (fraction > 0) AddPoints(static_cast<float>(mRules.phraseValue) * fraction, true, true, true);
+  const int points = mSmoothUpdate ? mMeter.TakePayment(mRules.phraseValue) : 0;
+  if (points > 0) AddPoints(static_cast<float>(points), true, true, true);
 }
 
 bool VocalPlayer::BetweenSpokenNotes(float ms) const {

@@ -91,14 +91,28 @@ TEST(PhraseMeterTest, PointsStayUnderTheCapAndEarnExtraWithEnergy) {
 
   meter.RaiseCap(100);
   meter.AddFrame(150, 150);
-  EXPECT_EQ(meter.TakeNewFraction(), 0.25f);
-  EXPECT_EQ(meter.TakeNewFraction(), 0);
+  EXPECT_EQ(meter.Fraction(), 0.25f);
 
   meter.RaiseCap(1000);
   meter.SetEnergyMultiplier(2);
   meter.AddFrame(500, 500);
   EXPECT_EQ(meter.Fraction(), 1);
   EXPECT_EQ(meter.ExtraFraction(), 0.75f);
+}
+
+TEST(PhraseMeterTest, PaysWholePointsThatAddUpToTheMetersShareEvenWhenThePhraseAsksForLess) {
+  PhraseMeter meter;
+  meter.Begin(300);
+  meter.RaiseCap(300);
+  int paid = 0;
+  for (int frame = 0; frame < 100; ++frame) {
+    meter.AddFrame(1, 1);
+    paid += meter.TakePayment(1000);
+  }
+  EXPECT_EQ(paid, 333);
+  meter.LowerMaximum(100);
+  EXPECT_EQ(meter.TakePayment(1000), 500 - 333);
+  EXPECT_EQ(meter.TakePayment(1000), 0);
 }
 
 TEST(PhraseMeterTest, VibratoWinsBackTheLastFramesALittleAtATime) {

@@ -20,11 +20,7 @@ namespace {
 
 class SingingTest : public VocalSongTest {
  protected:
-  /// The score is gathered frame by frame, and so may lose a point to rounding.
-  static auto IsPhrases(int phraseValues) {
-    return testing::AllOf(testing::Ge(phraseValues * kPhraseValue - 1),
-                          testing::Le(phraseValues * kPhraseValue));
-  }
+  static auto IsPhrases(int phraseValues) { return testing::Eq(phraseValues * kPhraseValue); }
 };
 
 TEST_F(SingingTest, PerfectPhrasesRaiseTheMultiplierAndAWrongOneEndsIt) {
@@ -144,6 +140,31 @@ TEST_F(SingingTest, SpokenWordsWantAVoice) {
   EXPECT_THAT(Vocalist().GetScore(), IsPhrases(1));
 }
 
+TEST_F(SingingTest, NoiseFromBeforeDoesNotCountAsWords) {
+  SpokenLine(4);
+  Line(8);
+  SpokenLine(12);
+  Begin({{kTrackVocals}}, 18);
+  Band()[0].SetIdle(true);
+  const auto hissUpToBeat = [&](float beat) {
+    Band()[0].Voice().Hiss(0.5f);
+    RunToBeat(beat);
+    Band()[0].Voice().Rest();
+    return Vocalist().GetScore();
+  };
+  const int score = hissUpToBeat(7.1f);
+  EXPECT_GT(score, 0);
+  Band().Finish();
+  EXPECT_EQ(Vocalist().GetScore(), score);
+
+  Script("{game_restart}");
+  hissUpToBeat(5);
+  Script("{game_restart}");
+  RunSeconds(1);
+  RunToBeat(8);
+  EXPECT_EQ(Vocalist().GetScore(), 0);
+}
+
 TEST_F(SingingTest, ShortSungNotesBetweenSpokenOnesAreHeardAtAnyLag) {
   constexpr float kVoiceLeadMs = 30;
   mVocals.Note(Tick(4), kFirstSingerNote, Tick(8));
@@ -245,6 +266,7 @@ TEST_F(SingingTest, TambourinePhrasesInARowAreOneSoloWithOneBonus) {
   EXPECT_EQ(Vocalist().GetScore(), 6 * 25 + 8 * 5);
   EXPECT_EQ(Vocalist().GetBaseMaxPoints(), 8 * 25);
   EXPECT_EQ(Vocalist().GetBaseBonusPoints(), 8 * 25);
+  EXPECT_EQ(Vocalist().GetStats().mBestSolo, 75);
 }
 
 TEST_F(SingingTest, ATapOnTheMicrophoneStrikesTheTambourine) {
@@ -279,7 +301,7 @@ TEST_F(SingingTest, ARestartInATambourineSectionLeavesNoBonus) {
   RunSeconds(1);
   EXPECT_EQ(Vocalist().GetScore(), 0);
   Band().Finish();
-  EXPECT_NEAR(Vocalist().GetScore(), 4 * 25 + 4 * 25 + kPhraseValue, 1);
+  EXPECT_EQ(Vocalist().GetScore(), 4 * 25 + 4 * 25 + kPhraseValue);
 }
 
 TEST_F(SingingTest, OnlyARemoteSingerTakesAPeersWordAndOnlyWithinReason) {
