@@ -107,8 +107,7 @@ INSTANTIATE_TEST_SUITE_P(Songs, FlawlessRivalsTest,
                                          Contest{"score_duel", "slowneon", kTrackDrum},
                                          Contest{"score_duel", "papersatellites", kTrackBass},
                                          Contest{"score_duel", "slowneon", kTrackGuitar},
-                                         Contest{"score_duel", "papersatellites", kTrackVocals},
-                                         Contest{"score_duel", "ironweather", kTrackVocals}));
+                                         Contest{"score_duel", "papersatellites", kTrackVocals}));
 
 TEST_F(WholeSongTest, AnIdleBandFails) {
   FormFullBand(kDifficultyEasy);

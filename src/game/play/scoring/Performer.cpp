@@ -26,7 +26,8 @@ void Performer::Poll(float ms, const SongPos& pos) {
 }
 
 void Performer::Restart() {
-  mPollMs = mProgressMs = mScore = 0;
+  mPollMs = mProgressMs = 0;
+  mScore = 0;
   mStats = {};
   mGameOver = mLost = mReachedEnd = mFinishedSong = false;
   mCrowd.Reset();
@@ -153,7 +154,7 @@ bool Performer::LoseGame() {
 }
 
 void Performer::UpdateScore(int score) {
-  if (IsNet() && !mStats.mFinalized) mScore = static_cast<float>(score);
+  if (IsNet() && !mStats.mFinalized) mScore = score;
 }
 
 void Performer::SetRemoteHits(int hits, float fraction) {
@@ -183,7 +184,7 @@ void Performer::SetStats(const Stats& stats, int score) {
   mStats.mStrummedUp |= stats.mStrummedUp;
   mStats.UpdateBestSolo(stats.mBestSolo);
   mStats.mFinalized = true;
-  mScore = static_cast<float>(score);
+  mScore = score;
 }
 
 void Performer::SendRemoteStats(int playerNum) const {

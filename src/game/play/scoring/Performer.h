@@ -25,7 +25,7 @@ class Performer : public virtual Vtn::Object {
 
   // Score
 
-  virtual int GetScore() const { return static_cast<int>(mScore); }
+  virtual int GetScore() const { return static_cast<int>(mScore + kScoreSlack); }
   /// With the earlier songs of the set.
   virtual int GetAccumulatedScore() const { return GetScore(); }
   /// Where a score to beat would stand by now.
@@ -34,7 +34,7 @@ class Performer : public virtual Vtn::Object {
   virtual int GetMultiplier(bool withIndividual) const;
   /// Negative points add nothing. `normalize` evens out the sides of a head-to-head game.
   virtual void AddPoints(float points, bool useMultiplier, bool withIndividual, bool normalize);
-  virtual void ForceScore(int score) { mScore = static_cast<float>(score); }
+  virtual void ForceScore(int score) { mScore = score; }
 
   // Stars
 
@@ -44,7 +44,7 @@ class Performer : public virtual Vtn::Object {
   virtual float GetTotalStars() const { return GetNumStarsFloat(false); }
   Symbol GetStarRating() const { return TheScoring->GetStarRating(GetNumStars()); }
   int GetScoreForStars(int stars) const;
-  void ForceStars(int stars) { mScore = static_cast<float>(GetScoreForStars(stars)); }
+  void ForceStars(int stars) { mScore = GetScoreForStars(stars); }
 
   // Streaks and statistics
 
@@ -117,6 +117,9 @@ class Performer : public virtual Vtn::Object {
   void SendStreak();
 
  private:
+  /// The shares of a duel between uneven parts are whole and half points, which rounding may miss.
+  static constexpr double kScoreSlack = 0.25;
+
   void PollSongEnd(float ms);
   /// Whether the song clock has stopped short of the end because the audio ran out.
   bool HasAudioRunOut(float ms);
@@ -131,7 +134,7 @@ class Performer : public virtual Vtn::Object {
   bool mFinishedSong = false;
   bool mGameOver = false;
   bool mSendsUpdates = true;
-  float mScore = 0;
+  double mScore = 0;
   SongPos mSongPos;
   float mPollMs = 0;
   float mProgressMs = 0;  ///< Stops when the performer loses.

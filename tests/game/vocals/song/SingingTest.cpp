@@ -396,6 +396,14 @@ TEST_P(SungSongTest, APerfectSingerWinsWithEveryPhrase) {
 INSTANTIATE_TEST_SUITE_P(, SungSongTest,
                          testing::Values("papersatellites", "slowneon", "ironweather"));
 
+TEST_F(SungSongTest, FlawlessSingersDrawADuelWhateverTheDifficulties) {
+  Form({{kTrackVocals, kDifficultyExpert}, {kTrackVocals, kDifficultyEasy}}, "score_duel");
+  ASSERT_TRUE(Band().Start("slowneon"));
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), PlayerOf(1).GetScore());
+  EXPECT_EQ(TheGamePanel->GetResult(), kGameTie);
+}
+
 TEST_F(SungSongTest, ASingerATritoneOffFails) {
   Form({{kTrackVocals}});
   ASSERT_TRUE(Band().Start("papersatellites"));
