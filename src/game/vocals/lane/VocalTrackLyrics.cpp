@@ -12,7 +12,7 @@
 
 namespace {
 
-/// The song's first words wait for the lane to arrive.
+/// The song's first words wait this long, or come this much ahead when they are due before that.
 constexpr float kFirstPreviewMs = 3000;
 /// A preview that is too long for its row fades out over this many syllables.
 constexpr int kPreviewFadeSyllables = 4;
@@ -75,9 +75,9 @@ void VocalTrack::BuildStaticLyrics() {
                       .startTick = WholeTick(mPhrase.endMs),
                       .endTick = WholeTick(mNextPhraseEndMs)};
   const float firstPreview = MsToTick(kFirstPreviewMs);
-  if (mPlayer->CurrentPhrase() == mPlayer->NoteList().GetPhrases().data() &&
-      firstPreview < info.startTick) {
-    info.previewTick = std::max(info.previewTick, firstPreview);
+  if (mPlayer->CurrentPhrase() == mPlayer->NoteList().GetPhrases().data()) {
+    info.previewTick = firstPreview < info.startTick ? std::max(info.previewTick, firstPreview)
+                                                     : info.startTick - firstPreview;
   }
 
   const int first = static_cast<int>(mLyrics.size());

@@ -244,8 +244,11 @@ TEST_F(LaneTest, TheFirstWordsAreThereInTheCountIn) {
   Line(1);
   Begin({{kTrackVocals}}, 8);
   Band().RunFrame();
-  EXPECT_EQ(TheGamePanel->GetGameState(), GamePanel::kGameIntro);
   EXPECT_EQ(Words(), "Hel- lo ");
+  TheTrack().SetStaticVocals(true);
+  RunSeconds(1.5f);
+  EXPECT_EQ(Words(), "Hello ");
+  EXPECT_EQ(TheGamePanel->GetGameState(), GamePanel::kGameIntro);
 }
 
 TEST_F(LaneTest, WhoDropsOutInAnEnergyPhraseLosesItsLight) {
