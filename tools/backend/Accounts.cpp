@@ -59,7 +59,8 @@ const Accounts::Account& Accounts::Add(const Account& account) {
 const Accounts::Account* Accounts::Create(const String& name, const Key& initialKey) {
   if (mIDs.contains(name)) return nullptr;
   const Account* known = FindBySecret(name, initialKey);
-  const uint32_t id = known ? known->id : mAccounts.rbegin()->first + 1;
+  const uint32_t last = mAccounts.rbegin()->first;
+  const uint32_t id = known ? known->id : IsPlayer(last) ? last + 1 : mFirstPlayerID;
   if (known) {
     mIDs.erase(known->Alias());
     mIDs.erase(known->name);

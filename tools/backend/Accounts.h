@@ -26,6 +26,9 @@ class Accounts {
 
   Accounts(const String& guestPassword, Storage& storage);
 
+  /// The id of the first player, as long as there is none.
+  void SetFirstPlayerID(uint32_t id) { mFirstPlayerID = id; }
+
   /// `initialKey` is what a station derives from the password. Null when the name is taken.
   /// A player who takes another name keeps their account: their names end in the same secret.
   const Account* Create(const String& name, const Key& initialKey);
@@ -41,6 +44,7 @@ class Accounts {
   const Account& Add(const Account& account);
 
   Storage& mStorage;
+  uint32_t mFirstPlayerID = kGuestID + 1;
   std::map<uint32_t, Account> mAccounts;
   std::map<String, uint32_t> mIDs;  ///< By name and by alias.
   /// The players whose names end in their password, by what that password comes to for any id.

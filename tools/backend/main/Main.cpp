@@ -1,5 +1,6 @@
 // The stand-in for the online servers. It runs until it is interrupted.
 
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 
@@ -20,6 +21,7 @@
 #include "platform/machine/QuitSignals.h"
 #include "platform/machine/Storage.h"
 #include "platform/machine/Thread.h"
+#include "platform/net/SecureRandom.h"
 
 namespace {
 
@@ -83,11 +85,20 @@ void ConfigureMiddleware(const Settings& settings) {
   Dideze::StreamManager::SetSandboxAccessKey(settings.accessKey);
 }
 
+/// Starts anywhere, so that each game notices a service that has lost its data, and no friend key
+/// of old names a stranger.
+uint32_t RandomFirstPlayerID() {
+  std::array<uint8_t, 3> bytes;
+  platform::FillSecureRandom(bytes);
+  return Dideze::Accounts::kGuestID + 1 + (bytes[0] | bytes[1] << 8 | bytes[2] << 16);
+}
+
 bool Serve(const Settings& settings) {
   const platform::QuitSignals quit;
   ConfigureMiddleware(settings);
   const String dataFolder = OptionStr("data", "");
   Dideze::BackEndServer server(settings.guestPassword, dataFolder);
+  server.GetAccounts().SetFirstPlayerID(RandomFirstPlayerID());
   server.FindService<Dideze::ConnectionService>()->SetOutsideAddress(settings.outsideAddress);
   server.FindService<Dideze::ConfigService>()->SetScript(ReadScript());
   OpenBattles(server, *ReadConfig("battles", "battles.dta"));

@@ -252,7 +252,10 @@ void Profile::UpdateSoloScore(Symbol song, TrackType part, Difficulty difficulty
 
 void Profile::CatchUpWithService() {
   if (!HasValidSaveData()) return;
-  if (TheNet && TheNet->GetServer()->TakeNewAccount()) {
+  const String account = TheNet ? TheNet->GetServer()->GetAccount() : "";
+  if (!account.empty() && mServiceAccount != account) {
+    // A battle's result means nothing to another service.
+    if (!std::exchange(mServiceAccount, account).empty()) mPendingBattle.Clear();
     for (const auto& character : mChars) character->SetDirty(true, TourSavable::kDirtyUpload);
     for (const auto& band : mBands) band->UploadAgain();
     mSoloResults.FlagAllForUpload();

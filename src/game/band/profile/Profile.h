@@ -131,7 +131,8 @@ class Profile : public MsgSource {
 
   // For the online service
 
-  /// For each login, and once the profile is loaded.
+  /// For each login, and once the profile is loaded. An account that is not the last one's is sent
+  /// everything again; the service keeps only what is better.
   void CatchUpWithService();
   /// Sends it the scores that it lacks.
   void UpdateLeaderboards();
@@ -188,5 +189,7 @@ class Profile : public MsgSource {
   std::array<DaziNewsCreds, 16> mNews;
   std::optional<OnlineID> mComebackTarget;
   int mUploadFriendsToken = 0;
+  /// To which account all belongs that says what the service has taken; see Server::GetAccount.
+  String mServiceAccount;
   std::array<std::vector<Symbol>, 4> mReservedLists;  ///< Read and written back, and no more.
 };

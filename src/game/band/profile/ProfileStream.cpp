@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t kVersion = 14;
+constexpr int32_t kVersion = 15;
 
 template <class Pointer>
 void SaveEach(BinStream& out, const std::vector<Pointer>& list) {
@@ -41,6 +41,7 @@ void Profile::Save(BinStream& out) {
   for (const auto& list : mReservedLists) out << list;
   out << mUploadFriendsToken;
   mOptions.Save(out);
+  out << mServiceAccount;
   mChanged = false;
 }
 
@@ -51,6 +52,8 @@ void Profile::Load(BinStream& in) {
   LoadProgress(in, version);
   LoadOnlineState(in, version);
   if (version >= 13) mOptions.Load(in);
+  mServiceAccount.clear();
+  if (version >= 15) in >> mServiceAccount;
   if (in.Fail()) {
     DeleteAll();
     mHighScores = {};

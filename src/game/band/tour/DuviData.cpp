@@ -51,12 +51,12 @@ void DuviData::SetDuviName(std::string_view name) {
 
 String DuviData::GetCreationInfo() const {
   const String date = mFacts.creationDate.ToDateString();
-  if (!TheNet || !TheNet->IsServerConnected() || mFacts.ownerName.empty()) {
+  if (!TheNet || !TheNet->IsServerConnected() || OwnerName().empty()) {
     return MakeString(Localize("duvi_profile_creation_info_offline"), date,
                       Localize(mFacts.hometown));
   }
   return MakeString(Localize("duvi_profile_creation_info"), date, Localize(mFacts.hometown),
-                    PlatformMgr::ConvertUsername(mFacts.ownerName));
+                    PlatformMgr::ConvertUsername(OwnerName()));
 }
 
 String DuviData::SafeLogoName(std::string_view logo) {
@@ -87,7 +87,8 @@ void DuviData::RemoveMember(const VtGuid& character) {
 
 void DuviData::UpdateCharName(const VtGuid& character, std::string_view name, bool unchecked) {
   for (DuviMember& member : mFacts.roster) {
-    if (member.guid != character || member.name == name) continue;
+    if (member.guid != character) continue;
+    if (member.name == name && member.nameUnchecked == unchecked) continue;
     member.name = name;
     member.nameUnchecked = unchecked;
     MarkChanged();

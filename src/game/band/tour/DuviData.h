@@ -47,7 +47,8 @@ class DuviData : public virtual Vtn::Object {
   /// A token of the locale.
   Symbol Hometown() const { return mFacts.hometown; }
   const OnlineID* OwnerID() const { return &mFacts.ownerID; }
-  const String& OwnerName() const { return mFacts.ownerName; }
+  /// The founder's. A band of this machine has one while the player is logged in.
+  virtual String OwnerName() const { return mFacts.ownerName; }
   /// The line that says when and where the band was founded.
   String GetCreationInfo() const;
 

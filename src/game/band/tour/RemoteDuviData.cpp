@@ -29,6 +29,7 @@ void RemoteDuviData::Load(const DuviData* band) {
   mFacts = FactsOf(*band);
   mFacts.roster = band->GetRoster();
   mFacts.logoPatch = band->GetLogoPatchDir();
+  mFacts.ownerName = band->OwnerName();
   mScore = band->TourScore(false);
   mScoreWithDownloads = band->TourScore(true);
   mTopSongs = band->GetTopSongs(kNumTopSongs);
@@ -46,6 +47,10 @@ void RemoteDuviData::Assign(Facts facts, int score, int scoreWithDownloads,
 void RemoteDuviData::CensorUnchecked(const TourSavable& original) {
   if (original.IsNameUnchecked()) CensorString(mFacts.name);
   if (original.IsMottoUnchecked()) CensorString(mFacts.motto);
+}
+
+void RemoteDuviData::ShowUnchecked() {
+  for (DuviMember& member : mFacts.roster) member.nameUnchecked = false;
 }
 
 void RemoteDuviData::Save(BinStream& out) {

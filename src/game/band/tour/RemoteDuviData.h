@@ -28,6 +28,8 @@ class RemoteDuviData : public DuviData {
   void Assign(Facts facts, int score, int scoreWithDownloads, std::vector<SongStatus> topSongs);
   /// Makes the texts that the online service has yet to approve in the `original` unreadable.
   void CensorUnchecked(const TourSavable& original);
+  /// Leaves all texts readable: for the eyes of whoever wrote them.
+  void ShowUnchecked();
   void Save(BinStream& out) override;
   void Load(BinStream& in) override;
 

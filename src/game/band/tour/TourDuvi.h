@@ -131,6 +131,7 @@ class TourDuviLocal : public TourDuvi, public TourSavable {
   void AddMember(const DuviMember& member);
   void SetStandInGuid(TrackType part, const VtGuid& character);
 
+  String OwnerName() const override;
   int HighScore(Symbol song) const override { return mResults.GetScore(song); }
   int TourScore(bool withDownloads) const override { return mResults.GetTotalScore(withDownloads); }
   std::vector<SongStatus> GetTopSongs(int count) const override {

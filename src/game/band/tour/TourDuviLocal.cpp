@@ -3,6 +3,7 @@
 #include "engine/beatmatch/matcher/TrackWatcherParent.h"
 #include "engine/obj/MessageTable.h"
 #include "engine/os/BinStream.h"
+#include "engine/os/user/PlatformMgr.h"
 #include "engine/system/SystemConfig.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
@@ -85,6 +86,10 @@ void TourDuviLocal::AddMember(const DuviMember& member) {
 
 void TourDuviLocal::SetStandInGuid(TrackType part, const VtGuid& character) {
   if (part >= 0 && part < kTrackNone) Change(mStandIns[part], character);
+}
+
+String TourDuviLocal::OwnerName() const {
+  return PlatformMgr::ConvertUsername(ThePlatformMgr->GetUsernameFull());
 }
 
 void TourDuviLocal::CompleteSong(int stars, int score, int, int, float, bool noSave) {

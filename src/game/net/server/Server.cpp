@@ -176,9 +176,9 @@ void Server::FinishLogin() {
   if (mLoginCall->GetOutcome() == Dideze::Result::kInvalidUsername) return CreateAccount();
   if (mLoginCall->GetState() != CallContext::CallSuccess) return FailLogin();
   SetStep(Step::kNone);
-  mHasNewAccount |= mBackEnd->HasCreatedAccount();
   if (!BindClients()) return LogoutImpl(true);
   mPrincipalIDs[kLoginPad] = GetPlayerID(kLoginPad);
+  mAccount = MakeString("%s:%u/%u", mHost, mPort, GetPlayerID(kLoginPad));
   Export(ServerStatusChangedMsg(true));
   if (IsConnected()) Export(UserLoginMsg(kLoginPad));
 }
@@ -224,6 +224,7 @@ void Server::LogoutImpl(bool notify) {
   SetStep(Step::kNone);
   mClients.reset();
   mCredentials = nullptr;
+  mAccount.clear();
   mPrincipalIDs = {};
   if (!mLogoutCall->CallIsInProgress()) mBackEnd->Logout(mLogoutCall.get());
   if (!notify) return;

@@ -72,9 +72,9 @@ class Server : public MsgSource {
   /// That id, or none.
   std::vector<uint32_t> GetAllPlayerIDs() const;
 
-  /// Whether a login has created the account since the last call. The service then has nothing of
-  /// what the player has ever sent.
-  bool TakeNewAccount() { return std::exchange(mHasNewAccount, false); }
+  /// Names the service and the account there, as "host:port/id"; empty while logged out. A service
+  /// that has lost its data gives another id.
+  const String& GetAccount() const { return mAccount; }
 
   /// The name for the next login. That of the settings stands in for an empty one.
   const String& GetUsername() const { return mUsername.empty() ? mSettings.name : mUsername; }
@@ -126,9 +126,9 @@ class Server : public MsgSource {
   String mAddress;  ///< The host's in figures, looked up for each login.
   String mUsername;
   String mLoginName;
+  String mAccount;
 
   Step mStep = Step::kNone;
-  bool mHasNewAccount = false;
   std::array<uint32_t, 4> mPrincipalIDs{};  ///< By pad.
 
   std::unique_ptr<Dideze::NintendoClient> mBackEnd;

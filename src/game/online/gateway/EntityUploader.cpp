@@ -5,7 +5,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/obj/ObjectDir.h"
 #include "game/band/characters/TourCharLocal.h"
-#include "game/band/profile/Profile.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
@@ -184,6 +184,11 @@ void EntityUploader::UpdateFlags(const Operation& operation) {
                                                          ? TourSavable::kDirtyMotto
                                                          : TourSavable::kDirtyName);
   if (auto* band = dynamic_cast<TourDuvi*>(operation.subject.Get())) band->MarkForSync();
+  // Its bands list it by name, too.
+  auto* character = dynamic_cast<TourCharLocal*>(operation.subject.Get());
+  if (character && kind == Kind::kChar) {
+    TheProfileMgr->ResyncCharName(character, character->IsNameUnchecked());
+  }
 }
 
 OrbhallOpCompleteMsg EntityUploader::Outcome() const {

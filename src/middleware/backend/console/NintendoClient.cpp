@@ -56,11 +56,6 @@ bool NintendoClient::Login(CallContext* context, const String& userName, Credent
   return true;
 }
 
-bool NintendoClient::HasCreatedAccount() const {
-  ScopedCS lock(Scheduler::SystemLock());
-  return mLoginJob && static_cast<const JobNintendoLogin&>(*mLoginJob.Get()).HasCreatedAccount();
-}
-
 void NintendoClient::OnTerminate(CallContext* context) {
   if (TerminateJobIsInProgress() || !context->InitiateCall()) return;
   mTerminateJob = MakeRef<JobNintendoTerminate>(context->GetID(), *this);

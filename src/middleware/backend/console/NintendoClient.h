@@ -20,9 +20,6 @@ class NintendoClient : public BackEndServices {
   bool Login(CallContext* context, const String& userName, Credentials** credentials,
              String* returnMessage);
 
-  /// Whether the last login had to create the account.
-  bool HasCreatedAccount() const;
-
   /// Each hides the base's, which knows only of the part that concerns the back end.
   bool LoginJobIsInProgress() const { return IsInProgress(mLoginJob.Get()); }
   bool TerminateJobIsInProgress() const { return IsInProgress(mTerminateJob.Get()); }

@@ -21,8 +21,6 @@ class JobLoginOrCreateAccount : public BackEndJob {
   void SetCreateAccountCommand(std::unique_ptr<AccountManagementCommand> command) {
     mCommand = std::move(command);
   }
-  /// Whether the back end did not know the user.
-  bool HasCreatedAccount() const { return mCreationTried; }
 
  protected:
   void BackEndLogin();

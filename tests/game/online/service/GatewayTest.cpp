@@ -1,11 +1,15 @@
 #include "backend/services/ConfigService.h"
 #include "backend/services/EntitiesService.h"
 #include "backend/services/ScoresService.h"
+#include "engine/os/stream/MemStream.h"
 #include "engine/os/user/PlatformMgr.h"
+#include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/Profile.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/RemoteDuviData.h"
 #include "game/band/tour/TourDuvi.h"
+#include "game/net/Net.h"
+#include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 #include "game/online/gateway/EntityUploader.h"
 #include "game/online/gateway/UpdateFriendsListJob.h"
@@ -239,6 +243,44 @@ TEST_F(Gateway, AServiceThatHasForgottenThePlayerIsToldEverythingAgain) {
     RunSeconds(61);
     StartAnotherBackEnd();
   }
+}
+
+TEST_F(Gateway, WhatOneServiceHasReachesAnotherThatKnowsThePlayerAndIsSentOnce) {
+  LogIn();
+  LocalBackEnd other;
+  Script("{server logout}");
+  Owner().UpdateSoloScore("slowneon", kTrackBass, kDifficultyHard, 500);
+  LogIn();
+  EXPECT_EQ(other->FindService<Dideze::ScoresService>()->Players(2, "slowneon").ScoreOf(kAnn),
+            500u);
+
+  Script("{server logout}");
+  TheNet->GetServer()->SetAddress(mBackEnd->Address());
+  LogIn();
+  const auto& scores = *BackEnd().FindService<Dideze::ScoresService>();
+  EXPECT_EQ(scores.Players(2, "slowneon").ScoreOf(kAnn), 500u);
+
+  MemStream saved;
+  Owner().Save(saved);
+  saved.Seek(0);
+  BackEnd().requests.clear();
+  Owner().Load(saved);
+  Owner().SaveLoadComplete(kSaveStateValid);
+  RunSeconds(1);
+  EXPECT_TRUE(BackEnd().requests.empty());
+}
+
+TEST_F(Gateway, ABandShowsItsOwnPlayersTheirNamesAndItsFounder) {
+  Owner().AddNewChar(std::make_shared<TourCharLocal>(DataArray::New().Get()));
+  TourCharLocal& character = *Owner().GetAllChars().front();
+  character.SetCharName("Kim");
+  TourDuviLocal& band = NewBand("Us");
+  band.AddMember({character.Guid(), "Kim", true});
+  LogIn();
+  EXPECT_THAT(band.GetCreationInfo(), testing::HasSubstr("by Ann"));
+  TheEntityUploader->UpdateFromProfile(&Owner(), &mRequester);
+  ASSERT_EQ(AwaitAnswer(), "1 0");
+  EXPECT_FALSE(band.GetRoster().front().nameUnchecked) << "The service has approved it";
 }
 
 TEST_F(Gateway, TheServiceLetsNobodySpeakForAnothersBand) {
