@@ -97,15 +97,17 @@ void Server::ReadSettings() {
 
 bool Server::SetAddress(std::string_view address) {
   const size_t colon = address.find(':');
+  uint16_t port = mSettings.port;
+  if (colon != address.npos) {
+    const std::string_view digits = address.substr(colon + 1);
+    const char* digitsEnd = digits.data() + digits.size();
+    const auto [end, error] = std::from_chars(digits.data(), digitsEnd, port);
+    if (error != std::errc() || end != digitsEnd) return false;
+  }
   mGivenAddress = address;
   mHost = address.substr(0, colon);
-  mPort = mSettings.port;
-  if (colon == address.npos) return true;
-  const std::string_view port = address.substr(colon + 1);
-  const auto [end, error] = std::from_chars(port.data(), port.data() + port.size(), mPort);
-  if (error == std::errc() && end == port.data() + port.size()) return true;
-  SetAddress({});
-  return false;
+  mPort = port;
+  return true;
 }
 
 bool Server::ChooseAddress(std::string_view address) {

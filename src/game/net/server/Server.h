@@ -55,7 +55,7 @@ class Server : public MsgSource {
   void Poll();
 
   /// A name or an address, with ":port" unless it is the usual one; empty for none. It counts from
-  /// the next login. False when the port is no port, which leaves no address.
+  /// the next login. False when the port is no port, which changes nothing.
   bool SetAddress(std::string_view address);
   /// The same, and it is kept in the user's folder for later runs.
   bool ChooseAddress(std::string_view address);

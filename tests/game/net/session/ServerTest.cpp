@@ -63,6 +63,11 @@ TEST_F(ServerTest, ContactsNothingUnlessABackEndIsNamed) {
   EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut));
   EXPECT_FALSE(mServer.SetAddress("localhost:70000"));
   EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut));
+  mServer.SetAddress("localhost:7000");
+  EXPECT_FALSE(mServer.SetAddress("elsewhere:7x"));
+  EXPECT_EQ(Script("{server get_address}").Str(), "localhost:7000")
+      << "A mistyped port changes nothing";
+  mServer.SetAddress("");
   Script("{server logout}");
   EXPECT_EQ(Dideze::RootTransport::GetInstance()->GetNbListeningPorts(), 0u);
 }
