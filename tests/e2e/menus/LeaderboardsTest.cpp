@@ -192,6 +192,7 @@ TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {
     Settle();
     ASSERT_EQ(Screen(), "band_profile_screen");
     EXPECT_EQ(Text("band.lbl"), band.DuviName());
+    EXPECT_THAT(Text("founded.lbl"), testing::HasSubstr(" by Player"));
     Look(MakeString("board_profile_%s", filter));
     Press(Leader(), {kPadRed});
     AwaitBoard();

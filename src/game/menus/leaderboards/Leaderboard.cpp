@@ -60,7 +60,10 @@ RndMat* Leaderboard::Mat(int, int, Symbol slot) const {
 String Leaderboard::GetTextFromRow(const Row* row, Symbol slot) {
   if (!row) return {};
   if (slot == "rank") return std::to_string(row->rank);
-  if (slot == "name" || slot == "shortcut") return PlatformMgr::ConvertUsername(row->name);
+  if (slot == "name" || slot == "shortcut") {
+    return row->entry.kind == EntityID::kPlayer ? PlatformMgr::ConvertUsername(row->name)
+                                                : row->name;
+  }
   return slot == "score" ? LocalizeSeparatedInt(static_cast<int>(row->score)) : String();
 }
 
@@ -95,8 +98,8 @@ bool Leaderboard::OnEnumComplete() {
 // A full page may have been the last, which only asking for the next can tell.
 bool Leaderboard::LayOutNothing() {
   if (mMode == Mode::kByRank && mUserPos > 0 && mFirstRank > PageSize()) {
+    mCursorRank = mFirstRank - 1;
     mFirstRank -= PageSize();
-    mPagingBack = true;
     mData->EnumerateFromRank(mFirstRank, PageSize());
     return false;
   }
@@ -125,7 +128,8 @@ void Leaderboard::LayOutAroundEntry() {
 void Leaderboard::LayOutByRank() {
   mDisplayedRows = std::min(mData->NumRows(), PageSize());
   mDisplayOffset = 0;
-  mUserPos = std::exchange(mPagingBack, false) ? mDisplayedRows - 1 : 0;
+  const int64_t row = std::exchange(mCursorRank, 1) - mData->Rows().front().rank;
+  mUserPos = static_cast<int>(std::clamp<int64_t>(row, 0, mDisplayedRows - 1));
 }
 
 // Showing it

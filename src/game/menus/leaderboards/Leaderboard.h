@@ -47,9 +47,9 @@ class Leaderboard : public ListProviderObject {
   std::unique_ptr<LeaderboardData> mData;
   EntityID mEntry;
   Mode mMode = Mode::kAroundEntry;
-  bool mPagingBack = false;
   int mFirstRank = 1;
-  int mDisplayOffset = 0;  ///< The data set's index of list row 0.
+  int64_t mCursorRank = 1;  ///< Where the cursor goes on the page that has been asked for.
+  int mDisplayOffset = 0;   ///< The data set's index of list row 0.
   int mDisplayedRows = 0;
   int mUserPos = 0;  ///< The list row of the cursor.
 

@@ -17,8 +17,9 @@ bool LeaderboardCached::EnumComplete() {
 
 void LeaderboardCached::RequestNewPage(bool forward) {
   if (forward ? mDisplayOffset + PageSize() >= mData->NumRows() : mDisplayOffset == 0) return;
-  mDisplayOffset = std::max(mDisplayOffset + (forward ? PageSize() : -PageSize()), 0);
-  mUserPos = forward ? 0 : PageSize() - 1;
+  const int before = mDisplayOffset;
+  mDisplayOffset = std::max(before + (forward ? PageSize() : -PageSize()), 0);
+  mUserPos = forward ? 0 : before - 1 - mDisplayOffset;
   mMode = Mode::kByRank;
   ShowData();
 }

@@ -123,6 +123,7 @@ bool DuviLeaderboardData::ShowLocalBand(const VtGuid& guid) {
       if (profile->GetDuvi(i)->Guid() != guid) continue;
       mLocalCopy = std::make_unique<RemoteDuviData>();
       mLocalCopy->Load(profile->GetDuvi(i));
+      mLocalCopy->ShowUnchecked();
       ShowDuviProfile(mLocalCopy.get());
       return true;
     }

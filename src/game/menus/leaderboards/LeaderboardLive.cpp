@@ -63,7 +63,7 @@ void LeaderboardLive::RequestNewPage(bool forward) {
   const int64_t rank = int64_t{mFirstRank} + (forward ? PageSize() : -PageSize());
   const bool atEnd = mDisplayedRows < PageSize() || rank > TheLeaderboards->GetBoardLimit();
   if (forward ? atEnd : mFirstRank == 1) return;
-  mPagingBack = !forward;
+  mCursorRank = forward ? 1 : int64_t{mFirstRank} - 1;
   RequestFromRank(static_cast<int>(std::max<int64_t>(rank, 1)));
 }
 

@@ -13,7 +13,6 @@
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
-#include "game/band/users/DuviUserMgr.h"
 #include "game/menus/leaderboards/LeaderboardCached.h"
 #include "game/menus/leaderboards/LeaderboardLive.h"
 #include "game/net/Net.h"
@@ -185,10 +184,7 @@ void LeaderboardsMgr::Enumerate() {
     return CreateLocalBoard();
   }
   if (SkipsLocalFilter() && mFilter == kLocal) mFilter = kAll;
-  const auto hasUser = [](const Profile* profile) {
-    return TheDuviUserMgr->GetUser(profile->GetPlayerNum()) != nullptr;
-  };
-  mPendingUsers = static_cast<int>(std::ranges::count_if(TheProfileMgr->GetSignedIn(), hasUser));
+  mPendingUsers = static_cast<int>(TheProfileMgr->GetSignedIn().size());
   AskForMoreFriends();
 }
 

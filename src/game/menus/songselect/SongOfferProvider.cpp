@@ -330,7 +330,8 @@ String SongOfferProvider::Text(int, int index, Symbol slot) const {
 
 String SongOfferProvider::SongCountText(const Element& heading) const {
   const int count = heading.songCount;
-  if (mHighlight == heading && count <= kMaxSetSize) return Localize("song_select_play_all");
+  if (HeadersSelectable() && mHighlight == heading && count <= kMaxSetSize)
+    return Localize("song_select_play_all");
   return MakeString(Localize(count == 1 ? "song_select_song" : "song_select_songs"), count);
 }
 

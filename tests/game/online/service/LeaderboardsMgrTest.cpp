@@ -1,5 +1,6 @@
 #include "backend/services/ScoresService.h"
 #include "game/band/profile/Profile.h"
+#include "game/menus/leaderboards/Leaderboard.h"
 #include "game/menus/leaderboards/LeaderboardsMgr.h"
 #include "game/online/service/ServiceTest.h"
 
@@ -47,8 +48,8 @@ TEST_F(Boards, TheLiveBoardPagesFromTheOwnRowToBothEnds) {
   Open(29, 9'895);
   EXPECT_EQ(After("enumerate"), "6+10 @11");
   EXPECT_EQ(Script("{leaderboards get_champ_text name}").Str(), "R1");
-  EXPECT_EQ(After("request_new_page 0"), "1+10 @10");
-  EXPECT_EQ(After("request_new_page 0"), "1+10 @10");
+  EXPECT_EQ(After("request_new_page 0"), "1+10 @5") << "The row above the first";
+  EXPECT_EQ(After("request_new_page 0"), "1+10 @5");
   EXPECT_EQ(After("request_new_page 1"), "11+10 @11");
   EXPECT_EQ(After("request_new_page 1"), "21+10 @21");
   Script("{leaderboards set_user_pos 9}");
@@ -88,6 +89,8 @@ TEST_F(Boards, TheFriendsBoardCentresOnTheOwnRowAndPagesInMemory) {
   EXPECT_EQ(After("enumerate_landmark 2"), "1+10 @3");
   EXPECT_EQ(After("request_new_page 0"), "1+10 @3");
   EXPECT_EQ(Script("{{leaderboards get_shortcut_provider} num_data}").Int(), 32);
+  EXPECT_EQ(After("enumerate_landmark 12"), "8+10 @13");
+  EXPECT_EQ(After("request_new_page 0"), "1+10 @7");
 }
 
 TEST_F(Boards, OfflineThereIsOnlyTheLocalBoard) {
@@ -105,9 +108,9 @@ TEST_F(Boards, MissingBoardsAndLandmarksArePassedOver) {
   EXPECT_EQ(After("enumerate"), "+0 @");
   // A page comes, although there was neither a champion nor a friend.
   BackEnd().answer = Page(2, 1, 3, 0);
-  EXPECT_EQ(After("request_new_page 0"), "1+3 @3");
-  EXPECT_EQ(After("next_landmark 0"), "1+3 @3");
-  EXPECT_EQ(After("enumerate_landmark 5"), "1+3 @3");
+  EXPECT_EQ(After("request_new_page 0"), "1+3 @1");
+  EXPECT_EQ(After("next_landmark 0"), "1+3 @1");
+  EXPECT_EQ(After("enumerate_landmark 5"), "1+3 @1");
 
   Script("{leaderboards clear_type}");
   EXPECT_FALSE(Script("{leaderboards enum_complete}").Bool());
@@ -118,6 +121,13 @@ TEST_F(Boards, MissingBoardsAndLandmarksArePassedOver) {
         RunUntil([&] { return complete |= Script("{leaderboards enum_complete}").Bool(); }, 2));
     EXPECT_EQ(TheLeaderboards->GetCurrentBoard(), nullptr);
   }
+}
+
+TEST_F(Boards, OnlyAPlayersNameEndsAtASemicolon) {
+  const LeaderboardResultRow band{.entry = EntityID::Band({1, 2, 3, 4}), .name = "AC;DX"};
+  const LeaderboardResultRow player{.entry = EntityID::Player(5), .name = "Ann;5"};
+  EXPECT_EQ(Leaderboard::GetTextFromRow(&band, "name"), "AC;DX");
+  EXPECT_EQ(Leaderboard::GetTextFromRow(&player, "name"), "Ann");
 }
 
 }  // namespace
