@@ -11,6 +11,13 @@ namespace {
 
 constexpr int64_t kSequenceRange = 256;
 
+/// How long packets have to keep coming late before the playout waits for them.
+constexpr int64_t kPatienceMs = 500;
+/// A pause after which late packets are another matter.
+constexpr int64_t kLateSpellGapMs = 250;
+/// What the playout then has in hand.
+constexpr int64_t kMarginMs = 40;
+
 constinit DDLDeclarations g_ddlAVStreams{DDLDeclarations::kSystemSet,
                                          [] { DDLDeclarations::ReserveClassIDs(5); }};
 
@@ -34,6 +41,7 @@ void StreamingProtocol::Open(uint8_t streamID) {
   mOutgoingSequence = 0;
   mLastStoredIndex = 0;
   mReadPosition = 0;
+  mLastLateTime = Time();
   DropWaitingPackets();
   if (mEncoder) mCodec->ResetState(*mEncoder);
   if (mDecoder) mCodec->ResetState(*mDecoder);
@@ -57,14 +65,27 @@ void StreamingProtocol::PreparePacket(std::span<const int16_t> samples, Buffer& 
 void StreamingProtocol::ReceivePacket(std::span<const uint8_t> packet) {
   if (!mOpen || packet.size() < GetPacketSize() || packet[0] != mStreamID) return;
   const int64_t index = IndexOf(packet[1]);
-  if (index < mReadPosition) return;
+  if (index < mReadPosition) return WaitForLatePackets(Time::GetTime() - GetPlayoutTime(index));
   const std::span<const uint8_t> payload = packet.subspan(kHeaderSize, GetPayloadSize());
   mWaiting[index % kReorderSlots].assign(payload.begin(), payload.end());
   mLastStoredIndex = index;
 }
 
+// The link has become slower. One outage, whose packets all come at once, is none.
+void StreamingProtocol::WaitForLatePackets(int64_t latenessMs) {
+  const Time now = Time::GetTime();
+  if (now - std::exchange(mLastLateTime, now) > kLateSpellGapMs) {
+    mLateSince = now;
+    mWorstLatenessMs = 0;
+  }
+  mWorstLatenessMs = std::max(mWorstLatenessMs, latenessMs);
+  if (now - mLateSince < kPatienceMs) return;
+  mStartTime += mWorstLatenessMs + kMarginMs;
+  mLastLateTime = Time();
+}
+
 StreamingProtocol::ReadResult StreamingProtocol::Read(std::span<int16_t> samples) {
-  if (Time::GetTime() <= GetNextPlayoutTime()) return kNotYet;
+  if (Time::GetTime() <= GetPlayoutTime(mReadPosition)) return kNotYet;
   std::vector<uint8_t>& payload = mWaiting[mReadPosition++ % kReorderSlots];
   if (payload.empty()) {
     std::memset(samples.data(), 0, mFormat.GetRawPacketBytes());
@@ -122,9 +143,9 @@ int64_t StreamingProtocol::IndexOf(uint8_t sequence) const {
   return reference + distance;
 }
 
-Time StreamingProtocol::GetNextPlayoutTime() const {
-  const int64_t playedSamples = mReadPosition * mFormat.samplesPerPacket;
-  return mStartTime + mPlayoutDelayMs + playedSamples * Time::kFrequency / mFormat.samplingRate;
+Time StreamingProtocol::GetPlayoutTime(int64_t index) const {
+  const int64_t samplesBefore = index * mFormat.samplesPerPacket;
+  return mStartTime + mPlayoutDelayMs + samplesBefore * Time::kFrequency / mFormat.samplingRate;
 }
 
 void StreamingProtocol::DropWaitingPackets() {

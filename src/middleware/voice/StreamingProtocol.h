@@ -11,8 +11,8 @@ class Buffer;
 
 /// Carries one speaker's audio. The sender turns samples into numbered packets. The receiver puts
 /// them back in order and plays each at its turn, counted from a fixed delay after Open, with
-/// silence for those that have not come by then. Owned by a VoiceStream; used by one thread at a
-/// time.
+/// silence for those that have not come by then. While packets keep coming late, the delay grows.
+/// Owned by a VoiceStream; used by one thread at a time.
 ///
 /// A packet is the stream's id, the low byte of its index, and the encoded frames. Every span of
 /// samples here holds one packet's worth.
@@ -46,7 +46,8 @@ class StreamingProtocol : public RootObject {
   void Encode(std::span<const int16_t> samples, std::span<uint8_t> payload);
   void Decode(std::span<const uint8_t> payload, std::span<int16_t> samples);
   int64_t IndexOf(uint8_t sequence) const;
-  Time GetNextPlayoutTime() const;
+  Time GetPlayoutTime(int64_t index) const;
+  void WaitForLatePackets(int64_t latenessMs);
   void DropWaitingPackets();
 
   const VoiceCodec* mCodec;
@@ -57,7 +58,10 @@ class StreamingProtocol : public RootObject {
 
   int32_t mPlayoutDelayMs;
   bool mOpen = false;
-  Time mStartTime;
+  Time mStartTime;     ///< Moved on when the delay grows.
+  Time mLastLateTime;  ///< 0 before the first late packet.
+  Time mLateSince;     ///< When this spell of late packets began.
+  int64_t mWorstLatenessMs = 0;
   uint8_t mStreamID = 0;
   uint8_t mOutgoingSequence = 0;
   int64_t mLastStoredIndex = 0;

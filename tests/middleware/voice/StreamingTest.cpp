@@ -156,6 +156,22 @@ TEST_F(StreamingTest, VoiceComesBackAfterALongOutage) {
   EXPECT_THAT(Play(2), ElementsAre(kSilence, 401));
 }
 
+TEST_F(StreamingTest, TheDelayGrowsWithTheLinks) {
+  UseLabels();
+  constexpr int kSlower = 100;
+  std::vector<int> played;
+  StepClock(1);
+  for (int turn = 0; turn < 200; ++turn, StepClock(kPacketMs)) {
+    // The first of each five is the oldest.
+    const int sent = turn - (turn < kSlower ? 0 : 7);
+    for (int i = sent - 4; sent % 5 == 4 && i <= sent; ++i) mReceiver.ReceivePacket(Labelled(i));
+    Samples samples = Tone(0);
+    if (mReceiver.Read(samples) == StreamingProtocol::kPlayed) played.push_back(samples.back() - 1);
+  }
+  const std::vector<int> last(played.end() - 50, played.end());
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(last[i], last[0] + i);
+}
+
 TEST_F(StreamingTest, AClosedStreamKeepsNothingAndReopensFromTheStart) {
   const Bytes first = Prepare(Tone(3));
   Prepare(Tone(5));
@@ -190,7 +206,8 @@ TEST_F(StreamingTest, ElevenMinutesOfVoicePlayInOrderThroughLossAndReordering) {
   for (int turn = 0; turn < kPackets; ++turn, StepClock(kPacketMs)) {
     const Bytes packet = Prepare(tones[turn % kTones]);
     const bool lost = random() % 10 == 0;
-    const int lag = static_cast<int>(random() % (kDelayTurns + 3));
+    const bool late = turn % 50 == 0;
+    const int lag = late ? kDelayTurns + 2 : static_cast<int>(random() % (kDelayTurns + 1));
     if (!lost) onTheWay.emplace(turn + lag, packet);
     if (!lost && lag <= kDelayTurns) inTime.emplace(turn, packet);
     while (const auto arrival = onTheWay.extract(turn)) mReceiver.ReceivePacket(arrival.mapped());
@@ -207,8 +224,8 @@ TEST_F(StreamingTest, ElevenMinutesOfVoicePlayInOrderThroughLossAndReordering) {
     }
     ASSERT_EQ(mReceiver.Read(heard), StreamingProtocol::kNotYet) << turn;
   }
-  // A tenth is lost, and two in thirteen of the rest are late.
-  EXPECT_GT(recognised, kPackets * 7 / 10);
+  // A tenth is lost, and one in fifty of the rest is late.
+  EXPECT_GT(recognised, kPackets * 8 / 10);
 }
 
 using StreamingFuzz = StreamingTest;

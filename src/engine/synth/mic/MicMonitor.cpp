@@ -9,10 +9,14 @@ namespace {
 // Distances in the ring, in bytes.
 constexpr int kBytesPerFrame = sizeof(int16_t);
 constexpr int kRingBytes = 0x6000;
-constexpr float kLagIdeal = 1500;
-constexpr float kLagDelta = 300;
-constexpr float kLeastAudibleLag = kLagIdeal - 2 * kLagDelta;
-constexpr float kMostAudibleLag = kLagIdeal + 2 * kLagDelta;
+
+/// With less in hand, the voice might overtake the writer.
+constexpr float kLeastAudibleMs = 9.375f;
+
+// Shares of the ideal lag.
+constexpr float kLagDelta = 0.2f;
+/// What is read before the next samples come is on top.
+constexpr float kStartLag = 1.366f;
 
 /// The same place in the ring, from `lowest` up to one ring more.
 float WrapFrom(float lowest, float bytes) {
@@ -21,10 +25,13 @@ float WrapFrom(float lowest, float bytes) {
 
 }  // namespace
 
-MicMonitor::MicMonitor(int sampleRate, bool fx)
-    : mRing(std::make_shared<platform::PcmRing>(kRingBytes / kBytesPerFrame)),
+MicMonitor::MicMonitor(int sampleRate, bool fx, float lagMs)
+    : mIdealLag(lagMs * static_cast<float>(sampleRate * kBytesPerFrame) / 1000),
+      mLeastAudibleLag(kLeastAudibleMs / lagMs * mIdealLag),
+      mStartFrames(static_cast<int>(kStartLag * mIdealLag / kBytesPerFrame)),
+      mRing(std::make_shared<platform::PcmRing>(kRingBytes / kBytesPerFrame)),
       mVoice(mRing, Voice::Buffering::kBorrow),
-      mSmoothedLag(kLagIdeal) {
+      mSmoothedLag(mIdealLag) {
   mVoice.SetFX(fx);
   mVoice.SetSampleRate(sampleRate);
   mVoice.SetLoopSamp(0);
@@ -35,7 +42,7 @@ MicMonitor::MicMonitor(int sampleRate, bool fx)
 void MicMonitor::AddData(std::span<const int16_t> samples) {
   mRing->Write(mWriteFrame, samples);
   mWriteFrame = mRing->Wrap(mWriteFrame + samples.size());
-  if (!mVoice.IsPlaying() && mWriteFrame >= kStartFrames) mVoice.Start();
+  if (!mVoice.IsPlaying() && mWriteFrame >= mStartFrames) mVoice.Start();
 }
 
 void MicMonitor::Silence() { mRing->Clear(); }
@@ -44,7 +51,7 @@ void MicMonitor::Poll(float volume) {
   if (mVoice.IsPlaying()) {
     const float lag = MeasureLag();
     mSpeed = SpeedFor(lag);
-    if (lag > kMostAudibleLag) volume = 0.0f;
+    if (lag > GetMostAudibleLag()) volume = 0.0f;
   }
   mVoice.SetVolume(volume);
   mVoice.SetSpeed(mSpeed);
@@ -60,13 +67,13 @@ float MicMonitor::MeasureLag() {
       mSmoothedLag -= side * kRingBytes;
     }
   }
-  return WrapFrom(kLeastAudibleLag, mSmoothedLag);
+  return WrapFrom(mLeastAudibleLag, mSmoothedLag);
 }
 
 float MicMonitor::SpeedFor(float lag) const {
   const bool fast = mSpeed > 1.0f;
-  if (lag > kMostAudibleLag) return fast ? 1.1f : 0.9f;
-  if (lag > kLagIdeal + kLagDelta) return 1.001f;
-  if (lag < kLagIdeal - kLagDelta) return 0.999f;
-  return (fast ? lag < kLagIdeal : lag > kLagIdeal) ? 1.0f : mSpeed;
+  if (lag > GetMostAudibleLag()) return fast ? 1.1f : 0.9f;
+  if (lag > (1 + kLagDelta) * mIdealLag) return 1.001f;
+  if (lag < (1 - kLagDelta) * mIdealLag) return 0.999f;
+  return (fast ? lag < mIdealLag : lag > mIdealLag) ? 1.0f : mSpeed;
 }

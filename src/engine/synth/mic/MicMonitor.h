@@ -10,10 +10,14 @@
 /// A MicWii owns it while its playback is on.
 class MicMonitor {
  public:
-  /// How much it is given before it starts to play.
-  static constexpr int kStartFrames = 0x400;
+  /// For a microphone that is read in every frame of the game.
+  static constexpr float kMicLagMs = 15.625f;
 
-  MicMonitor(int sampleRate, bool fx);
+  /// `lagMs` is the distance just before new samples come.
+  MicMonitor(int sampleRate, bool fx, float lagMs = kMicLagMs);
+
+  /// How much it is given before it starts to play.
+  int GetStartFrames() const { return mStartFrames; }
 
   void SetFX(bool on) { mVoice.SetFX(on); }
   /// Once a frame, before AddData. The volume is an amplitude ratio.
@@ -28,6 +32,13 @@ class MicMonitor {
   float MeasureLag();
   float SpeedFor(float lag) const;
 
+  float GetMostAudibleLag() const { return 2 * mIdealLag - mLeastAudibleLag; }
+
+  // In bytes.
+  float mIdealLag;
+  float mLeastAudibleLag;
+
+  int mStartFrames;
   std::shared_ptr<platform::PcmRing> mRing;
   Voice mVoice;
   int mWriteFrame = 0;

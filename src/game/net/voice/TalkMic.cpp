@@ -33,22 +33,33 @@ void TalkMic::Poll() {
 bool TalkMic::Open(int player) {
   mInSong = IsInSong();
   Mic* mic = TheSynth->GetMic(JoypadGetUsersPadNum(player));
-  if (!mic || (!mic->IsRunning() && (mInSong || !TurnOn(player)))) return false;
+  if (!mic) return false;
+  if (!mic->IsRunning()) {
+    if (mInSong) return false;
+    if (mic->GetType() == Mic::kDisconnected && !LendSpare(player)) mic = FindAnyMic();
+    if (!mic) return false;
+  }
+  if (!mic->IsRunning()) {
+    mic->Start();
+    mTurnedOn = true;
+  }
   mMic = mic;
   mPlayer = player;
   return true;
 }
 
-bool TalkMic::TurnOn(int player) {
-  Mic& mic = *TheSynth->GetMic(JoypadGetUsersPadNum(player));
-  if (mic.GetType() == Mic::kDisconnected) {
-    mSpare = MicWii::FindFree();
-    if (!mSpare) return false;
-    TheSynth->AssignUSBMic(*mSpare, player);
+bool TalkMic::LendSpare(int player) {
+  mSpare = MicWii::FindFree();
+  if (mSpare) TheSynth->AssignUSBMic(*mSpare, player);
+  return mSpare.has_value();
+}
+
+Mic* TalkMic::FindAnyMic() {
+  for (int slot = 0; slot < TheSynth->GetNumMics(); ++slot) {
+    Mic* mic = TheSynth->GetMic(slot);
+    if (mic && mic->GetType() != Mic::kDisconnected) return mic;
   }
-  mic.Start();
-  mTurnedOn = true;
-  return true;
+  return nullptr;
 }
 
 void TalkMic::Close() {

@@ -8,7 +8,7 @@ class Mic;
 
 /// The microphone of the player here who holds the talk button. During a song only a singer's
 /// microphone is on, and this just listens in. At other times it turns one on, and off again when
-/// the button is let go; a player who has none may use a spare one.
+/// the button is let go; a player who has none may use a spare one, or else a band mate's.
 class TalkMic {
  public:
   static bool IsPressingToTalk(int player);
@@ -24,7 +24,8 @@ class TalkMic {
 
  private:
   bool Open(int player);
-  bool TurnOn(int player);
+  bool LendSpare(int player);
+  static Mic* FindAnyMic();
 
   Mic* mMic = nullptr;
   int mPlayer = -1;

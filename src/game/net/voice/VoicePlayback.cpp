@@ -8,9 +8,12 @@ using platform::Clock;
 
 namespace {
 
-/// A stream plays without a gap while it is open, so by then it has been closed or opened anew. The
-/// monitor would go on playing old speech.
+/// A stream that is open plays without a gap, so by then it has been closed, opened anew or put
+/// off. The monitor would go on playing old speech.
 constexpr double kLongestGapMs = 60;
+
+/// A packet of 20 ms may come a frame late, or two frames without one follow each other.
+constexpr float kLagMs = 50;
 
 }  // namespace
 
@@ -26,9 +29,9 @@ void VoicePlayback::Poll(Dideze::VoiceStream& stream, const Dideze::AudioStreamF
     } else {
       // The voice starts at once, in place of the first packet. That leaves it as far behind the
       // second as it is to stay.
-      mMonitor.emplace(format.samplingRate, false);
+      mMonitor.emplace(format.samplingRate, false, kLagMs);
       mMonitor->Poll(volume);
-      mMonitor->AddData(std::vector<int16_t>(MicMonitor::kStartFrames));
+      mMonitor->AddData(std::vector<int16_t>(mMonitor->GetStartFrames()));
     }
   }
   if (mMonitor && Clock::Millis() - mLastPacketMs > kLongestGapMs) mMonitor.reset();

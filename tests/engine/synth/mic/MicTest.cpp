@@ -1,4 +1,6 @@
+#include <cmath>
 #include <cstdlib>
+#include <numbers>
 #include <thread>
 
 #include "engine/math/Scalar.h"
@@ -6,6 +8,7 @@
 #include "engine/os/input/Joypad.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/mic/Mic.h"
+#include "engine/synth/mic/MicMonitor.h"
 #include "engine/synth/mic/usbmic/Descriptors.h"
 #include "engine/synth/mic/usbmic/UsbMic.h"
 #include "platform/audio/usb/VirtualMicrophone.h"
@@ -71,6 +74,32 @@ TEST_F(MicTest, TheMonitorRecoversFromAStall) {
     StepMs(stallMs);
     mAudio.Run(8000);
     EXPECT_GT(mAudio.ToneLevel(440), 0.12) << stallMs;
+  }
+}
+
+// As a voice from another machine does.
+TEST_F(MicTest, PacketsThatTakeLongerThanAFramePlayWithoutAGap) {
+  constexpr int kRate = 8000;
+  constexpr int kPacketMs = 20;
+  constexpr double kHz = 200;  ///< Whole waves in a packet.
+  std::vector<int16_t> packet(kRate * kPacketMs / 1000);
+  for (size_t i = 0; i < packet.size(); ++i) {
+    packet[i] = static_cast<int16_t>(8000 * std::sin(2 * std::numbers::pi * kHz * i / kRate));
+  }
+  for (const int framesPerSecond : {60, 45}) {
+    MicMonitor monitor(kRate, false, 50);
+    monitor.Poll(1);
+    monitor.AddData(std::vector<int16_t>(monitor.GetStartFrames()));
+    const double frameMs = 1000.0 / framesPerSecond;
+    int packets = 0;
+    for (double nowMs = frameMs; nowMs < 20'000; nowMs += frameMs) {
+      mAudio.Run(frameMs, framesPerSecond);
+      monitor.Poll(1);
+      for (; (packets + 1) * kPacketMs <= nowMs; ++packets) monitor.AddData(packet);
+      if (nowMs > 200) {
+        ASSERT_GT(mAudio.ToneLevel(kHz), 0.24) << nowMs;
+      }
+    }
   }
 }
 
