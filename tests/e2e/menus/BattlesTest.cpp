@@ -188,6 +188,16 @@ TEST_F(Battles, WhoeverCannotPlayIsToldWhy) {
   EXPECT_EQ(Text("status.lbl"), "The online service cannot be reached.");
 }
 
+TEST_F(Battles, NobodyHasToWaitForASilentService) {
+  ASSERT_NO_FATAL_FAILURE(GoToList());
+  mBackEnd->Kill();
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Screen(), "battle_screen");
+  EXPECT_FALSE(Script("{dazi_panel can_cancel}").Bool());
+  Key("Escape");
+  EXPECT_EQ(Screen(), "battle_list_screen");
+}
+
 TEST_F(Battles, ALongRankingIsFetchedAsItScrollsAndKeepsItsPlaceOverAProfile) {
   ASSERT_NO_FATAL_FAILURE(GoToList());
   for (uint32_t i = 1; i <= 100; ++i) {

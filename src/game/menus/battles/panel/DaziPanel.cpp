@@ -153,8 +153,9 @@ DataNode DaziPanel::OnButtonDown(const ButtonDownMsg& msg) const {
   const bool inside = IsFocusInsideTab();
   const bool choosesSong =
       msg.Action() == kActionConfirm && inside && CurrentTabIndex() == kSetListTab;
-  const bool swallowed = msg.Action() == kActionCancel ? mProgress != DaziNetDone && !inside
-                                                       : !TakesInput() || choosesSong;
+  // The keyboard's Escape is a start. Either leads away, however long the service takes.
+  const bool mayLeave = msg.Action() == kActionCancel || msg.Action() == kActionStart;
+  const bool swallowed = !mayLeave && (!TakesInput() || choosesSong);
   return swallowed ? 1 : DataNode::Unhandled();
 }
 
