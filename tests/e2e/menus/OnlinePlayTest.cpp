@@ -12,6 +12,7 @@
 #include "backend/services/ScoresService.h"
 #include "backend/settings/BattleSettings.h"
 #include "e2e/menus/MenuTest.h"
+#include "engine/os/input/JoypadMgr.h"
 #include "engine/rnd/Rnd.h"
 #include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/synth/SynthWii.h"
@@ -573,6 +574,9 @@ TEST_F(OnlineVoices, WhoeverHoldsTheButtonInTheLobbyIsHeardUnlessMuted) {
   HoldTalkButton(kBob, false);
   Step(App::kFramesPerSecond);
   EXPECT_LT(HumHeard(), kSilent);
+  On(kBob, [] { TheSynth->AssignUSBMic(0, JoypadMgr::kNumUsers - 1); });
+  HoldTalkButton(kBob, true);
+  EXPECT_GT(HumHeard(), kLoud) << "A singer beside Bob has the only microphone";
 }
 
 TEST_F(OnlineVoices, WhoeverComesLaterHearsThoseWhoAlreadyTalk) {
@@ -898,6 +902,7 @@ TEST_F(OnlinePlay, AFriendsInvitationLeadsIntoTheirLobby) {
   Press(kBob, {kPadGreen});
   AwaitScreen("add_friend_screen", {kBob});
   Run(kBob, MakeString("{add_friend_screen text_entered \"%s\"}", key));
+  AwaitScreen("friends_screen", {kBob});
   Press(kBob, {kPadRed});
   Press(kAnn, {kPadRight});
   Shoot(kAnn, "friends");
@@ -918,6 +923,12 @@ TEST_F(OnlinePlay, AFriendsInvitationLeadsIntoTheirLobby) {
   EXPECT_EQ(Run(kAnn, "{messaging_provider get_textbody 0}"),
             "Bob (" + bobsKey + ")Come and play!");
   EXPECT_EQ(std::stoull(Run(kAnn, "{messaging_provider get_senderid 0}")), std::stoull(bobsKey));
+
+  // Another joins it in the open list.
+  Press(kBob, {kPadBlue});
+  Await("{friends_provider get_friends_count}", {kBob});
+  Press(kBob, {kPadGreen});
+  Await("{== {friends_panel get shown} 2}", {kAnn});
   Press(kAnn, {kPadGreen});
   Await("{== {duvi_ui current_event} invite_accepted}", {kAnn});
   Shoot(kAnn, "invitation");

@@ -41,7 +41,8 @@ class OnlineService {
 
   virtual bool EnumerateFriends(FriendType type, std::vector<Friend>& friends,
                                 Vtn::Object* requester) = 0;
-  virtual bool ChangeFriendship(Friendship change, std::string_view friendKey) = 0;
+  virtual bool ChangeFriendship(Friendship change, std::string_view friendKey,
+                                Vtn::Object* requester) = 0;
 
   virtual bool EnumerateMessages(std::vector<OnlineMessage>& messages, Vtn::Object* requester) = 0;
   virtual void DeleteMessage(uint32_t id) = 0;

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "engine/obj/MsgSource.h"
 #include "engine/os/input/JoypadData.h"
@@ -80,10 +81,11 @@ class PlatformMgr : public MsgSource {
                         FriendType type = OnlineService::kAllFriends);
   bool EnumerateMessages(int pad, std::vector<OnlineMessage>& messages, Vtn::Object* requester);
 
-  /// False too for a text that is no friend key.
+  /// False too for a text that is no friend key. Otherwise the requester is sent a
+  /// "platform_mgr_op_complete", of a failure if the key is nobody's or the player's own.
   template <OnlineService::Friendship kChange>
-  bool ChangeFriendship(std::string_view friendKey) {
-    return mOnline && mOnline->ChangeFriendship(kChange, friendKey);
+  bool ChangeFriendship(std::string_view friendKey, std::optional<Vtn::Object*> requester = {}) {
+    return mOnline && mOnline->ChangeFriendship(kChange, friendKey, requester.value_or(nullptr));
   }
 
   void DeleteMessage(uint32_t id);

@@ -94,6 +94,8 @@ void DaziChallengeLoader::StartLoading() {
   mLoaded = mReloadRequested = false;
   mFailedMs.reset();
   mRecords.clear();
+  // Some may have been made since the login.
+  Orbhall->UpdateFriends(0);
   Orbhall->GetOpenBattles(TheTour->GetDuvi()->Guid(), kOpenBattlesFilter, SystemLanguage().View(),
                           mOpenBattles, this);
 }

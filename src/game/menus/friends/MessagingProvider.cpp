@@ -34,14 +34,19 @@ DataNode MessagingProvider::Handle(DataArray* msg, bool warn) {
       {"get_subject", &Self::GetSubject},
       {"get_textbody", &Self::GetTextBody},
       {"get_messages_count", &Self::NumData},
-      {"platform_mgr_op_complete", [](Self&) { return true; }},
+      {"platform_mgr_op_complete", &Self::OnEnumerated},
   };
   return kMessages.Dispatch<Vtn::Object>(*this, msg, warn);
 }
 
 void MessagingProvider::EnumerateMessages() {
-  CleanUp();
-  ThePlatformMgr->EnumerateMessages(0, mMessages, this);
+  mArriving.clear();
+  ThePlatformMgr->EnumerateMessages(0, mArriving, this);
+}
+
+bool MessagingProvider::OnEnumerated(bool success) {
+  if (success) mMessages = std::exchange(mArriving, {});
+  return true;
 }
 
 void MessagingProvider::DeleteMessage(int row) const {

@@ -6,9 +6,9 @@
 #include "engine/os/user/OnlineService.h"
 #include "engine/ui/list/ListProvider.h"
 
-/// The messages that others have left for the player, by their subjects. An enumeration empties it,
-/// and it is filled some frames later. Scripts know it as "messaging_provider". A row outside the
-/// list has no text, and nothing can be done to it.
+/// The messages that others have left for the player, by their subjects. An enumeration's list
+/// takes the place of the last some frames later. Scripts know it as "messaging_provider". A row
+/// outside the list has no text, and nothing can be done to it.
 class MessagingProvider : public ListProviderObject {
  public:
   static void Init();
@@ -22,6 +22,7 @@ class MessagingProvider : public ListProviderObject {
 
   void CleanUp() { mMessages.clear(); }
   void EnumerateMessages();
+  bool OnEnumerated(bool success);
   void DeleteMessage(int row) const;
 
   String GetSubject(int row) const { return Holds(row) ? mMessages[row].subject : ""; }
@@ -38,5 +39,6 @@ class MessagingProvider : public ListProviderObject {
   bool Holds(int row) const { return row >= 0 && row < NumData(); }
 
   std::vector<OnlineMessage> mMessages;
+  std::vector<OnlineMessage> mArriving;
   String mLastKey;
 };

@@ -33,12 +33,13 @@ uint32_t PrincipalOf(std::string_view friendKey) {
 
 }  // namespace
 
-/// Fetches a list into its requester's vector, which it leaves alone once the requester is gone.
-class SocialService::Enumeration {
+/// A call whose end is reported. What it fetches goes into its requester's vector, the target,
+/// which it leaves alone once the requester is gone.
+class SocialService::Request {
  public:
-  Enumeration(const void* target, Vtn::Object* requester)
+  Request(const void* target, Vtn::Object* requester)
       : mTarget(target), mRequester(nullptr, requester) {}
-  virtual ~Enumeration() = default;
+  virtual ~Request() = default;
 
   const void* Target() const { return mTarget; }
   virtual bool IsFinished() { return !mCall.CallIsInProgress(); }
@@ -55,18 +56,37 @@ class SocialService::Enumeration {
   bool Succeeded() const { return mCall.GetState() == CallContext::CallSuccess; }
 
  private:
-  virtual void Fill() = 0;
+  virtual void Fill() {}
 
   const void* mTarget;
   ObjPtr<Vtn::Object> mRequester;
   ProtocolCallContext mCall;
 };
 
-class SocialService::FriendEnumeration : public Enumeration {
+class SocialService::FriendshipRequest : public Request {
+ public:
+  explicit FriendshipRequest(Vtn::Object* requester) : Request(this, requester) {}
+
+  bool Start(FriendsClient& client, Friendship change, uint32_t other) {
+    switch (change) {
+      case Friendship::kAdd:
+        return client.AddFriend(&Call(), other, 0, "");
+      case Friendship::kAccept:
+        return client.AcceptFriendship(&Call(), other);
+      case Friendship::kDecline:
+        return client.DeclineFriendship(&Call(), other);
+      case Friendship::kRemove:
+        return client.ClearRelationship(&Call(), other);
+    }
+    return false;
+  }
+};
+
+class SocialService::FriendEnumeration : public Request {
  public:
   FriendEnumeration(FriendsClient& client, FriendType type, std::vector<Friend>& friends,
                     Vtn::Object* requester)
-      : Enumeration(&friends, requester), mType(type), mFriends(friends) {
+      : Request(&friends, requester), mType(type), mFriends(friends) {
     const uint8_t relationship =
         type == kPendingFriends ? FriendsClient::kPending : FriendsClient::kFriend;
     client.GetDetailedList(&Call(), relationship, false, &mAnswer);
@@ -87,18 +107,18 @@ class SocialService::FriendEnumeration : public Enumeration {
 };
 
 /// Asks for the headers, and then for the messages that they name.
-class SocialService::MessageEnumeration : public Enumeration {
+class SocialService::MessageEnumeration : public Request {
  public:
   MessageEnumeration(const Server& server, std::vector<OnlineMessage>& messages,
                      Vtn::Object* requester)
-      : Enumeration(&messages, requester), mServer(server), mMessages(messages) {
+      : Request(&messages, requester), mServer(server), mMessages(messages) {
     server.GetMessagingClient()->GetMessageHeaders(&Call(), {0, kMaxMessages}, &mHeaders);
   }
   ~MessageEnumeration() override { Call().Abandon(); }
 
   bool IsFinished() override {
     if (Succeeded() && !mHeaders.empty()) RetrieveMessages();
-    return Enumeration::IsFinished();
+    return Request::IsFinished();
   }
 
  private:
@@ -134,17 +154,16 @@ SocialService::~SocialService() { ThePlatformMgr->SetOnlineService(nullptr); }
 
 // One a frame, since its requester may start others.
 void SocialService::Poll() {
-  const auto found = std::ranges::find_if(mEnumerations, &Enumeration::IsFinished);
-  if (found == mEnumerations.end()) return;
-  const std::unique_ptr<Enumeration> finished = std::move(*found);
-  mEnumerations.erase(found);
+  const auto found = std::ranges::find_if(mRequests, &Request::IsFinished);
+  if (found == mRequests.end()) return;
+  const std::unique_ptr<Request> finished = std::move(*found);
+  mRequests.erase(found);
   finished->Report();
 }
 
-void SocialService::Begin(std::unique_ptr<Enumeration> enumeration) {
-  mEnumerations.remove_if(
-      [&](const auto& other) { return other->Target() == enumeration->Target(); });
-  mEnumerations.push_back(std::move(enumeration));
+void SocialService::Begin(std::unique_ptr<Request> request) {
+  mRequests.remove_if([&](const auto& other) { return other->Target() == request->Target(); });
+  mRequests.push_back(std::move(request));
 }
 
 bool SocialService::IsAvailable() const { return mServer.HasAddress(); }
@@ -164,22 +183,15 @@ bool SocialService::EnumerateFriends(FriendType type, std::vector<Friend>& frien
   return client;
 }
 
-bool SocialService::ChangeFriendship(Friendship change, std::string_view friendKey) {
+bool SocialService::ChangeFriendship(Friendship change, std::string_view friendKey,
+                                     Vtn::Object* requester) {
   FriendsClient* client = mServer.GetFriendsClient();
   const uint32_t other = client ? PrincipalOf(friendKey) : 0;
   if (other == 0) return false;
-  ProtocolCallContext call;
-  switch (change) {
-    case Friendship::kAdd:
-      return client->AddFriend(&call, other, 0, "");
-    case Friendship::kAccept:
-      return client->AcceptFriendship(&call, other);
-    case Friendship::kDecline:
-      return client->DeclineFriendship(&call, other);
-    case Friendship::kRemove:
-      return client->ClearRelationship(&call, other);
-  }
-  return false;
+  auto request = std::make_unique<FriendshipRequest>(requester);
+  if (!request->Start(*client, change, other)) return false;
+  Begin(std::move(request));
+  return true;
 }
 
 bool SocialService::EnumerateMessages(std::vector<OnlineMessage>& messages,

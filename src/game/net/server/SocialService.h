@@ -17,7 +17,7 @@ class SocialService : public OnlineService, public Dideze::MessagingNotification
   explicit SocialService(const Server& server);
   ~SocialService() override;
 
-  /// Hands over the lists that have come.
+  /// Hands over the answers that have come.
   void Poll();
 
   bool IsAvailable() const override;
@@ -26,7 +26,8 @@ class SocialService : public OnlineService, public Dideze::MessagingNotification
 
   bool EnumerateFriends(FriendType type, std::vector<Friend>& friends,
                         Vtn::Object* requester) override;
-  bool ChangeFriendship(Friendship change, std::string_view friendKey) override;
+  bool ChangeFriendship(Friendship change, std::string_view friendKey,
+                        Vtn::Object* requester) override;
 
   bool EnumerateMessages(std::vector<OnlineMessage>& messages, Vtn::Object* requester) override;
   void DeleteMessage(uint32_t id) override;
@@ -34,14 +35,15 @@ class SocialService : public OnlineService, public Dideze::MessagingNotification
   bool TakeNewMessage() override { return mHasNewMessage.exchange(false); }
 
  private:
-  class Enumeration;
+  class Request;
+  class FriendshipRequest;
   class FriendEnumeration;
   class MessageEnumeration;
 
   void DeliverInstantMessage(const Dideze::DataHolder&) override { mHasNewMessage = true; }
-  void Begin(std::unique_ptr<Enumeration> enumeration);
+  void Begin(std::unique_ptr<Request> request);
 
   const Server& mServer;
-  std::list<std::unique_ptr<Enumeration>> mEnumerations;
+  std::list<std::unique_ptr<Request>> mRequests;
   std::atomic<bool> mHasNewMessage = false;
 };

@@ -152,6 +152,8 @@ class OrbhallGateway : public MsgSource {
                     std::string_view cookies, DaziNewsList& list, Vtn::Object* callback);
   /// Says who the pad's friends are, for the rankings among them.
   void UpdateFriendList(int pad, std::span<const Friend> friends, Vtn::Object* callback);
+  /// Does that if they have changed.
+  void UpdateFriends(int pad);
 
  private:
   struct Clients;
@@ -177,7 +179,6 @@ class OrbhallGateway : public MsgSource {
   void DropClients();
   void OnConnectionStatusChanged(bool connected);
   void OnProfileChanged(const Profile* profile);
-  void UpdateFriends(int pad);
 
   static String PrepareConfig();
   void PollConfig();

@@ -10,6 +10,7 @@
 #include "game/net/support/LocalBackEnd.h"
 #include "game/net/support/NetTest.h"
 #include "game/net/support/PlainGame.h"
+#include "middleware/backend/console/NintendoClient.h"
 #include "middleware/support/StationProcess.h"
 #include "middleware/voice/VoiceChannel.h"
 #include "platform/machine/Clock.h"
@@ -128,12 +129,13 @@ class OnlineTest : public NetTest {
   }
 
   template <class Request>
-  void Complete(Request request) {
+  void Complete(Request request, bool success = true) {
     EventLog requester;
     ASSERT_TRUE(request(&requester));
     std::vector<String> answer;
     Await([&] { return !(answer = requester.Take()).empty(); });
-    EXPECT_THAT(answer, ElementsAre("platform_mgr_op_complete 1"));
+    EXPECT_THAT(answer,
+                ElementsAre(success ? "platform_mgr_op_complete 1" : "platform_mgr_op_complete 0"));
   }
 
   std::vector<String> FriendNames(PlatformMgr::FriendType type) {
@@ -258,6 +260,14 @@ TEST_F(OnlineTest, FriendsAreMadeByKeyAndLost) {
   const uint64_t key = std::stoull(ThePlatformMgr->GetFriendKey());
   OnOthers([key] { EXPECT_TRUE(ThePlatformMgr->ChangeFriendship<kAdd>(std::to_string(key))); });
   EXPECT_EQ(Script("{platform_mgr add_friend \"12x\"}"), 0);
+  const uint64_t nobodys = Dideze::NintendoClient::PrincipalIDToFriendKey(99);
+  for (const uint64_t useless : {key, nobodys}) {
+    Complete(
+        [=](auto* to) {
+          return ThePlatformMgr->ChangeFriendship<kAdd>(std::to_string(useless), to);
+        },
+        false);
+  }
   EXPECT_THAT(FriendNames(OnlineService::kAllFriends), ElementsAre());
   ASSERT_THAT(FriendNames(OnlineService::kPendingFriends), ElementsAre("Bob", "Cat"));
 
