@@ -133,7 +133,8 @@ void Tambourine::EndSection(int percentage, int gems) {
   mPlayer.AddBonusPoints(bonus);
   mPlayer.RecordSolo(percentage);
   DuviTrack* track = mPlayer.GetDuviTrack();
-  if (auto* panel = track ? track->MyTrackPanelDir() : nullptr) {
+  const bool isNews = bonus > 0 || IsPlaying();
+  if (auto* panel = track && isNews ? track->MyTrackPanelDir() : nullptr) {
     panel->SoloEnd(track, bonus, award.name);
   }
   mSection.gems = 0;

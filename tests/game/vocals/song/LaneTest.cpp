@@ -277,6 +277,9 @@ TEST_F(LaneTest, TheSoloCardIsThereForWhoPlaysTheTambourine) {
   Vocalist().Save(1);
   RunToBeat(13);
   EXPECT_TRUE(card->Showing());
+  Vocalist().SetEnabledState(kPlayerFailed, 0);
+  RunToBeat(17);
+  EXPECT_FALSE(card->Showing()) << "no verdict on who has dropped out";
 }
 
 TEST_F(LaneTest, EverySectionThatIsLetPassExplainsTheTambourine) {
