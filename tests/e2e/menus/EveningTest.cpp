@@ -1,13 +1,11 @@
 // A long evening with friends who press whatever they like. Each step of it is picked at random
 // from a table, and after each a list of rules must hold. docs/menus.md says how to play one.
 
-#include <cstdlib>
 #include <map>
-#include <random>
 #include <set>
-#include <sstream>
 
 #include "e2e/menus/MenuTest.h"
+#include "e2e/menus/RandomEvening.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/stream/MetaMusic.h"
@@ -33,7 +31,6 @@
 
 namespace {
 
-constexpr int kStepsOfAnEvening = 400;
 constexpr int kMaxPlayers = 4;
 /// Dialogs need to be seen now and then, since they take no input before.
 constexpr int kFramesPerPicture = 10;
@@ -45,7 +42,7 @@ constexpr JoypadButton kButtons[] = {kPadGreen, kPadRed,  kPadYellow, kPadBlue, 
 /// What the players have won, bought and made, by name.
 using Belongings = std::map<String, int>;
 
-class Evening : public MenuTest {
+class Evening : public MenuTest, protected RandomEvening {
  protected:
   struct Step {
     /// How often it is picked, beside the others.
@@ -69,16 +66,7 @@ class Evening : public MenuTest {
     mBelongings = Count();
   }
 
-  /// Each step has its own random numbers, so that it stays what it is when others are left out.
-  void Take(int number) {
-    mRandom.seed(mSeed * kStepsOfAnEvening + number);
-    const Step& step = ChooseStep();
-    Log("%3d  %-40s %s\n", number, step.what, WhereTheyAre());
-    (this->*step.take)();
-    if (Game().ShouldExit()) Reopen();
-    if (Chance(2)) Live(Pick(20));
-  }
-
+  void Take(int number);
   void CheckRules();
 
   // The steps. In a song, those that only move through the menus play on.
@@ -217,6 +205,11 @@ class Evening : public MenuTest {
   bool ComesToRest() {
     return RunUntil([] { return !TheUI->InTransition() && !Script("{session is_busy}").Bool(); });
   }
+  bool HoldsItsPanelsOnce() {
+    const String panel = TheUI->InTransition() ? "" : WronglyHeldPanel();
+    if (!panel.empty()) Log("     %s\n", panel);
+    return panel.empty();
+  }
   bool HasAFocus() {
     const UIPanel* panel = TheUI->FocusPanel();
     if (TheUI->InTransition() || !panel || !panel->IsUp() || !panel->LoadedDir()) return true;
@@ -293,14 +286,6 @@ class Evening : public MenuTest {
   static bool IsInSong() { return TheGame && !TheGame->IsPaused(); }
 
   bool HasKeyboard() const { return mSeed % 2 == 1; }
-  int Pick(int count) { return static_cast<int>(mRandom() % count); }
-  bool Chance(int oneIn) { return Pick(oneIn) == 0; }
-  template <class T, size_t count>
-  T AnyOf(const T (&list)[count]) {
-    return list[Pick(count)];
-  }
-
-  const Step& ChooseStep();
 
   /// Somebody has to be there, and the first to come presses most.
   VirtualPad& Somebody() {
@@ -393,8 +378,6 @@ class Evening : public MenuTest {
                       Script("{gamecfg get_num_participants}").Int());
   }
 
-  const int mSeed = std::getenv("DUVI_EVENING") ? std::atoi(std::getenv("DUVI_EVENING")) : 1;
-  std::mt19937 mRandom;
   std::vector<std::unique_ptr<Bot>> mBand;
   Belongings mBelongings;
   int mFrames = 0;
@@ -436,6 +419,7 @@ const Evening::Step Evening::kSteps[] = {
 const Evening::Rule Evening::kRules[] = {
     {"Nothing is reported", &Evening::IsQuiet},
     {"No screen takes forever", &Evening::ComesToRest},
+    {"Each panel is held by the screens that show it", &Evening::HoldsItsPanelsOnce},
     {"The focus can be seen and used", &Evening::HasAFocus},
     {"Nothing is left over at the main menu", &Evening::LeavesNothingBehind},
     {"Nobody plays without a controller", &Evening::HasEachPlayersController},
@@ -445,10 +429,12 @@ const Evening::Rule Evening::kRules[] = {
     {"The help bar says which keys work", &Evening::SaysWhichKeysWork},
 };
 
-const Evening::Step& Evening::ChooseStep() {
-  std::vector<int> weights;
-  for (const Step& step : kSteps) weights.push_back(step.weight);
-  return kSteps[std::discrete_distribution<size_t>(weights.begin(), weights.end())(mRandom)];
+void Evening::Take(int number) {
+  const Step& step = ChooseStep(number, kSteps);
+  Log("%3d  %-40s %s\n", number, step.what, WhereTheyAre());
+  (this->*step.take)();
+  if (Game().ShouldExit()) Reopen();
+  if (Chance(2)) Live(Pick(20));
 }
 
 void Evening::CheckRules() {
@@ -458,14 +444,8 @@ void Evening::CheckRules() {
 TEST_F(Evening, DISABLED_WithFriendsWhoPressAnything) {
   // They may type a back end's name, about which no name server is to be asked.
   setenv("RES_OPTIONS", "attempts:0", 1);
-  std::vector<int> steps(kStepsOfAnEvening);
-  std::iota(steps.begin(), steps.end(), 0);
-  if (const char* chosen = std::getenv("DUVI_EVENING_STEPS")) {
-    std::istringstream numbers(chosen);
-    steps.assign(std::istream_iterator<int>(numbers), {});
-  }
   Open();
-  for (const int step : steps) {
+  for (const int step : Steps(kMostSteps)) {
     Take(step);
     CheckRules();
     ASSERT_FALSE(HasFailure()) << "In step " << step;

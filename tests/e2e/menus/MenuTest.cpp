@@ -1,5 +1,6 @@
 #include "e2e/menus/MenuTest.h"
 
+#include "engine/obj/ObjDirItr.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"
@@ -126,6 +127,23 @@ String MenuTest::Screen() { return TheUI->CurrentScreen() ? TheUI->CurrentScreen
 String MenuTest::Text(std::string_view label) {
   const UILabel* found = TheUI->FocusPanel()->LoadedDir()->Find<UILabel>(label);
   return found ? found->Text() : "";
+}
+
+String MenuTest::WronglyHeldPanel() {
+  ObjectDir* all = ObjectDir::sMainDir;
+  for (UIPanel* panel : ObjDirItr<UIPanel>(all, false)) {
+    const auto hasPanel = [panel](const UIScreen* screen) { return screen->HasPanel(panel); };
+    int screens = std::ranges::count_if(TheUI->PushedScreens(), hasPanel);
+    if (TheUI->CurrentScreen()) screens += hasPanel(TheUI->CurrentScreen());
+    // The overlays belong to no screen, and are loaded for good.
+    bool isOverlay = true;
+    for (UIScreen* screen : ObjDirItr<UIScreen>(all, false)) isOverlay &= !hasPanel(screen);
+    const int holds = panel->NumLoadHolds();
+    if (holds != screens && !(isOverlay && holds == 1)) {
+      return MakeString("%s is held %d times for %d screens", panel->Name(), holds, screens);
+    }
+  }
+  return {};
 }
 
 Picture MenuTest::Look(std::string_view name) {

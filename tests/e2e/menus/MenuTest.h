@@ -39,6 +39,9 @@ class MenuTest : public AppTest {
   /// The text of a label in the scene of the screen's focus panel, such as "card0/name.lbl".
   static String Text(std::string_view label);
   static String Song() { return Script("{meta_performer song}").Str(); }
+  /// Between transitions: names the first panel that is not held once for each screen that shows
+  /// it, or else nothing.
+  static String WronglyHeldPanel();
   /// Saves shots/menus/<name>.png, once the page has come to rest.
   Picture Look(std::string_view name);
 

@@ -1,8 +1,3 @@
-// Whole games, each in a process of its own, worked by their buttons. They talk over real sockets,
-// and their clocks are stepped together.
-
-#include <poll.h>
-
 #include <cmath>
 #include <ranges>
 #include <span>
@@ -11,7 +6,7 @@
 #include "backend/services/BattlesService.h"
 #include "backend/services/ScoresService.h"
 #include "backend/settings/BattleSettings.h"
-#include "e2e/menus/MenuTest.h"
+#include "e2e/menus/OnlinePlay.h"
 #include "engine/os/input/JoypadMgr.h"
 #include "engine/rnd/Rnd.h"
 #include "engine/rnd/scene/RndAnimatable.h"
@@ -22,7 +17,6 @@
 #include "engine/ui/list/UIList.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/setup/Controllers.h"
-#include "game/band/setup/GameConfig.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
@@ -31,278 +25,20 @@
 #include "game/hud/track/DuviTrack.h"
 #include "game/menus/lobby/MatchmakingScreen.h"
 #include "game/menus/lobby/MatchmakingSlot.h"
-#include "game/net/support/LocalBackEnd.h"
 #include "game/online/gateway/OrbhallGateway.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/PlayMessages.h"
-#include "middleware/support/StationProcess.h"
 #include "platform/audio/Mixer.h"
 #include "platform/machine/Clock.h"
 #include "support/audio/Recording.h"
 #include "support/audio/Singer.h"
 #include "support/backend/BackEndProcess.h"
 #include "support/backend/Homes.h"
-#include "support/backend/OwnPorts.h"
 
 namespace {
 
-using Dideze::StationProcess;
 using testing::Each;
-
-/// Ann's game is this process, which also runs the back end. Bob hosts.
-enum Who : int { kAnn, kBob, kCat, kDan };
-constexpr const char* kNames[] = {"Ann", "Bob", "Cat", "Dan"};
-
-/// Text travels between the processes in this.
-struct Line {
-  Line() = default;
-  explicit Line(std::string_view text) { text.copy(chars, sizeof chars - 1); }
-  char chars[400]{};
-};
-
-class OnlinePlay : public MenuTest {
- protected:
-  static constexpr int kShortSongSeconds = 30;
-  static constexpr int kLongestSongSeconds = 200;
-  static constexpr int kLongestSilenceSeconds = 80;
-
-  ~OnlinePlay() override {
-    for (const Who who : Alive()) {
-      if (who != kAnn) mOthers[who - 1].Kill();
-    }
-    mBackEnd.reset();
-    mPlayers.clear();
-  }
-
-  /// Starts a game for each part, in the order of Who, and takes them to the main menu.
-  /// Without an address, the back end runs in this process.
-  void Gather(const std::vector<TrackType>& parts, String address = {}) {
-    while (mOthers.size() + 1 < parts.size()) mOthers.emplace_back([] {});
-    for (const Who who : Alive()) On(who, [this, who, part = parts[who]] { StartAs(who, part); });
-    if (address.empty()) address = mBackEnd.emplace().Address();
-    RunOnAll(MakeString("{server choose_address \"%s\"}", address));
-    for (const Who who : Alive()) Press(who, {kPadGreen});
-  }
-
-  /// Rows of the main menu and those below it.
-  using Rows = std::initializer_list<std::string_view>;
-
-  /// Bob hosts, and the others join him and choose their characters.
-  void Meet(Rows host = {"main_online", "online_host_band"},
-            Rows join = {"main_online", "online_join_band"}) {
-    Choose(kBob, host);
-    Await("{== {session num_players} 1}", {kBob});
-    Press(kBob, {kPadGreen});
-    for (const Who who : Alive()) {
-      if (who == kBob) continue;
-      Choose(who, join);
-      AwaitScreen("matchmaking_screen", {who});
-      Press(who, {kPadGreen});
-    }
-    Await("{matchmaking_screen all_ready}", Alive());
-  }
-
-  void ChooseSong() {
-    const Who leader = Leading();
-    Press(leader, {kPadGreen});
-    AwaitScreen("song_select_screen", Alive());
-    Press(leader, {kPadGreen});
-    AwaitScreen("setup_screen", Alive());
-  }
-
-  void GetReady(int songSeconds = kShortSongSeconds) {
-    RunOnAll(MakeString("{gamecfg set_song_limit %d}", songSeconds));
-    for (const Who who : Alive()) {
-      for (int step = 0; step < 2 && !IsReady(who); ++step) Press(who, {kPadGreen});
-    }
-  }
-
-  void StartSong(int songSeconds = kShortSongSeconds) {
-    ChooseSong();
-    GetReady(songSeconds);
-    Await("{== {session state} 3}", Alive());
-  }
-
-  void PlayOrRest(bool plays) {
-    for (const Who who : Alive()) On(who, [this, plays] { mPlayers.front().SetIdle(!plays); });
-  }
-
-  void ExpectTheSameResults() {
-    AwaitScreen("results_screen", Alive(), kLongestSongSeconds);
-    const std::vector<String> results = RunOnAll(
-        "{sprint {results_panel get song} ' ' {results_panel get score} ' '"
-        "  {map $player {results_panel get players} {slice $player 1}}}");
-    EXPECT_THAT(results, Each(results.front()));
-    EXPECT_GT(std::stoi(Run(kAnn, "{results_panel get score}")), 1000);
-  }
-
-  void ExpectDialogOverAWorkingMenu(const std::vector<Who>& machines, std::string_view events) {
-    Await(MakeString("{contains (%s) {duvi_ui current_event}}", events), machines,
-          kLongestSilenceSeconds);
-    AwaitScreen("main_screen", machines);
-    for (const Who who : machines) {
-      Shoot(who, Run(who, "{duvi_ui current_event}"));
-      Press(who, {kPadGreen, kPadRed});
-      Choose(who, {"main_play"});
-      Await("{== {session num_players} 1}", {who});
-      Press(who, {kPadGreen});
-      AwaitScreen("char_select_screen", {who});
-      Press(who, {kPadGreen});
-      AwaitScreen("song_select_screen", {who});
-    }
-  }
-
-  Who Leading() {
-    const std::vector<Who> alive = Alive();
-    const auto leads = [this](Who who) { return Run(who, "{band leads}") == "1"; };
-    EXPECT_EQ(std::ranges::count_if(alive, leads), 1);
-    return *std::ranges::find_if(alive, leads);
-  }
-
-  /// Brings another controller to that machine's lobby.
-  void JoinAsSecond(Who who, TrackType part) {
-    On(who, [this, part] { Arrive(part); });
-    for (int press = 0; press < 2; ++press) {
-      Await("{! {session is_busy}}", {who});
-      On(who, [this] {
-        mPlayers.back().Pad().Release(kPadGreen);
-        mPlayers.back().Pad().Tap(kPadGreen);
-      });
-      Step(App::kFramesPerSecond / 2);
-    }
-  }
-
-  std::vector<Who> Alive() const {
-    std::vector<Who> alive{kAnn};
-    for (int i = 0; i < std::ssize(mOthers); ++i) {
-      if (mOthers[i].IsAlive()) alive.push_back(Who{i + 1});
-    }
-    return alive;
-  }
-
-  void Kill(Who who) { mOthers[who - 1].Kill(); }
-
-  /// Gives the script's value as text.
-  String Run(Who who, std::string_view script) {
-    const Line text(MakeString("{sprint {do %s}}", script));
-    return On(who, [text] { return Line(Script(text.chars).Str()); }).chars;
-  }
-
-  std::vector<String> RunOnAll(std::string_view script) {
-    std::vector<String> values;
-    for (const Who who : Alive()) values.push_back(Run(who, script));
-    return values;
-  }
-
-  void Step(int frames) {
-    for (; frames > 0; --frames) {
-      if (mKeepsRealTime) poll(nullptr, 0, 1000 / App::kFramesPerSecond);
-      for (const Who who : Alive()) {
-        const Line warning = On(who, [this] { return PlayFrame(); });
-        EXPECT_STREQ(warning.chars, "") << "A warning of " << kNames[who];
-      }
-    }
-  }
-
-  void Await(std::string_view condition, const std::vector<Who>& machines, int maxSeconds = 40) {
-    for (const Who who : machines) {
-      for (int steps = maxSeconds * App::kFramesPerSecond / kStride; Run(who, condition) != "1";) {
-        if (HasFatalFailure()) return;
-        ASSERT_GT(--steps, 0) << kNames[who] << " on " << Run(who, "{{ui current_screen} name}")
-                              << " waits in vain for " << condition;
-        Step(kStride);
-      }
-    }
-  }
-
-  void AwaitScreen(std::string_view screen, const std::vector<Who>& machines, int maxSeconds = 40) {
-    Await(MakeString("{&& {== {ui current_screen} %s} {! {ui in_transition}}}", screen), machines,
-          maxSeconds);
-  }
-
-  void Press(Who who, std::initializer_list<JoypadButton> buttons) {
-    for (const JoypadButton button : buttons) {
-      Await("{! {|| {ui in_transition} {session is_busy}}}", {who});
-      On(who, [this, button] {
-        Leader().Release(button);
-        Leader().Tap(button);
-      });
-      Step(2 * kStride);
-    }
-  }
-
-  void Choose(Who who, Rows tokens) {
-    constexpr int kMaxRows = 16;
-    const auto focused = [&] {
-      AwaitScreen("main_screen", {who});
-      return Run(who, "{with main_panel {{object {$this focus_name}} get text_token}}");
-    };
-    for (const std::string_view token : tokens) {
-      for (int i = 0; i < kMaxRows && focused() != token; ++i) Press(who, {kPadDown});
-      Press(who, {kPadGreen});
-    }
-  }
-
-  /// Saves shots/menus/online_<name>.png.
-  void Shoot(Who who, std::string_view name) {
-    On(who, [this] { Game().SetDrawing(Script("{duvi_ui has_event}").Bool()); });
-    Step(kStride);
-    On(who, [this] { Game().SetDrawing(true); });
-    Step(1);
-    On(who, [this, file = Line(MakeString("menus/online_%s", name))] {
-      Game().SetDrawing(false);
-      Screenshot(file.chars);
-    });
-  }
-
-  template <class Function>
-  std::invoke_result_t<Function> On(Who who, Function function) {
-    return who == kAnn ? function() : mOthers[who - 1].Run(function);
-  }
-
-  std::optional<LocalBackEnd> mBackEnd;
-  bool mKeepsRealTime = false;  ///< So as not to outrun a back end that does.
-  /// Of Homes, by machine. Without any, all are on one network.
-  std::vector<const char*> mPlaces;
-
- private:
-  static constexpr float kSilentEndMs = 2000;
-  static constexpr int kStride = 6;  ///< Frames.
-  static constexpr int kUsualPort = 9103;
-
-  void StartAs(Who who, TrackType part) {
-    if (!mPlaces.empty()) Homes::Enter(mPlaces[who]);
-    const int port = mPlaces.empty() ? FirstOwnPort() : kUsualPort;
-    Launch({"--width", "640", "--height", "360", "--name", kNames[who], "--net_port",
-            std::to_string(port), "--user_folder", mUserFolder.PathOf(kNames[who])});
-    Game().SetDrawing(false);
-    Arrive(part);
-    ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
-    Settle();
-  }
-
-  bool IsReady(Who who) {
-    return Run(who, "{|| {!= {session state} 0} {setup_screen all_ready}}") == "1";
-  }
-
-  /// Gives the frame's first warning.
-  Line PlayFrame() {
-    for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
-      if (!user->GetPlayer() || mPlayers.empty() || Screen() != "game_screen") continue;
-      // A song that is cut short gets a silent end, as whole ones have.
-      const float leftMs =
-          TheGameConfig->GetSongLimitMs() - Script("{beatmatch get_song_ms}").Float();
-      if (leftMs < kSilentEndMs) mPlayers.front().SetIdle(true);
-      mPlayers.front().Play(*user->GetPlayer());
-    }
-    RunFrames(1);
-    const std::vector<String> warnings = mWarnings.Take();
-    return warnings.empty() ? Line() : Line(warnings.front());
-  }
-
-  std::deque<StationProcess> mOthers;
-};
 
 TEST_F(OnlinePlay, FourMachinesMeetAndPlayASongToTheSameScores) {
   Gather({kTrackBass, kTrackGuitar, kTrackDrum, kTrackVocals});
