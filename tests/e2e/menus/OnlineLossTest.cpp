@@ -1,6 +1,7 @@
 // Machines that leave or vanish, and who goes on.
 
 #include "e2e/menus/OnlinePlay.h"
+#include "game/band/profile/ProfileMgr.h"
 
 namespace {
 
