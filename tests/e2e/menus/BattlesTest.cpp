@@ -4,6 +4,7 @@
 
 #include "backend/BackEndServer.h"
 #include "backend/services/BattlesService.h"
+#include "backend/services/FriendsService.h"
 #include "backend/settings/BattleSettings.h"
 #include "e2e/menus/MenuTest.h"
 #include "engine/system/data/DataFile.h"
@@ -194,8 +195,27 @@ TEST_F(Battles, NobodyHasToWaitForASilentService) {
   Press(Leader(), {kPadGreen});
   ASSERT_EQ(Screen(), "battle_screen");
   EXPECT_FALSE(Script("{dazi_panel can_cancel}").Bool());
-  Key("Escape");
+  // As Escape does for a leader at the keyboard.
+  Script(MakeString("{dazi_panel button_down 0 '' %d %d {keyboard_pad}}", kPadStart, kActionStart));
+  Settle();
   EXPECT_EQ(Screen(), "battle_list_screen");
+}
+
+TEST_F(Battles, FriendsMadeSinceTheLoginAreRankedAmongThem) {
+  ASSERT_NO_FATAL_FAILURE(GoToList());
+  Dideze::BackEndServer& server = *mBackEnd->operator->();
+  const uint32_t bob = server.GetAccounts().Create("Bob;7", Dideze::RandomKey())->id;
+  const uint32_t own = TheNet->GetServer()->GetPlayerID(0);
+  ServersBattle(1).Record({.band = {1, 2, 3, 4}, .name = "Bobcats", .owner = bob, .score = 10});
+  server.FindService<Dideze::FriendsService>()->Ask(own, bob);
+  server.FindService<Dideze::FriendsService>()->Ask(bob, own);
+
+  Press(Leader(), {kPadRed, kPadGreen});
+  BeAnybody();
+  ASSERT_EQ(Screen(), "battle_list_screen");
+  ASSERT_TRUE(RunUntil(HasList));
+  Ask({kPadGreen});
+  EXPECT_EQ(Cell("friends.lst", 0, "name"), "Bobcats");
 }
 
 TEST_F(Battles, ALongRankingIsFetchedAsItScrollsAndKeepsItsPlaceOverAProfile) {
