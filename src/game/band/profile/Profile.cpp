@@ -32,6 +32,11 @@ bool Erase(std::vector<Pointer>& list, const T* object) {
   return std::erase_if(list, [object](const Pointer& entry) { return entry.get() == object; }) > 0;
 }
 
+/// Of a Server::GetAccount.
+std::string_view AccountNumber(std::string_view account) {
+  return account.substr(account.rfind('/') + 1);
+}
+
 }  // namespace
 
 ProfileChangedMsg::ProfileChangedMsg(Profile* profile) : Message(kType, profile) {}
@@ -254,8 +259,9 @@ void Profile::CatchUpWithService() {
   if (!HasValidSaveData()) return;
   const String account = TheNet ? TheNet->GetServer()->GetAccount() : "";
   if (!account.empty() && mServiceAccount != account) {
-    // A battle's result means nothing to another service.
-    if (!std::exchange(mServiceAccount, account).empty()) mPendingBattle.Clear();
+    const String known = std::exchange(mServiceAccount, account);
+    // A battle's result means nothing to another service. This one may have moved.
+    if (!known.empty() && AccountNumber(known) != AccountNumber(account)) mPendingBattle.Clear();
     for (const auto& character : mChars) character->SetDirty(true, TourSavable::kDirtyUpload);
     for (const auto& band : mBands) band->UploadAgain();
     mSoloResults.FlagAllForUpload();
