@@ -155,6 +155,17 @@ TEST_F(ScoreTest, ASoloPaysForEachOfItsGemsByTheShareThatWasHit) {
   EXPECT_EQ(PlayerOf(0).GetBaseBonusPoints(), 10 * 100);
 }
 
+TEST_F(ScoreTest, ASoloThatBeginsWhereAnotherEndsPaysToo) {
+  for (const int beat : {4, 8}) {
+    Run(mGuitar, beat, 4);
+    mGuitar.Note(Tick(beat), kSoloNote, Tick(4));
+  }
+  Begin({{kTrackGuitar}}, 14);
+  Band()[0].Skip([](int gem) { return gem == 5; });
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetScore(), 7 * kHead + 4 * 100 + 4 * 10);
+}
+
 TEST_F(ScoreTest, ASoloKeepsItsRailsWhenTheFillBeforeItIsOver) {
   Phrase(mDrums, 4);
   Phrase(mDrums, 8);

@@ -32,20 +32,21 @@ std::optional<Extent> Solo::SoloAt(int tick) const {
 void Solo::Poll(float ms) {
   if (!mPlayer.Behavior().hasSolos) return;
   const std::optional<Extent> solo = SoloAt(MsToTickI(ms));
-  if (solo && !mStartTick) {
-    if (mPlayer.GetEnabledState() != kPlayerEnabled) {
-      mVoided = true;
-    } else if (!mPlayer.IsNet() && !mOpen) {
-      Open();
-    }
-    mOpen = true;
-    mStartTick = solo->start;
-  } else if (!solo && mStartTick) {
+  // The next one may begin where this one ends.
+  if (mStartTick && (!solo || solo->start != *mStartTick)) {
     // The last gem may still be hit a little after the solo's end.
     if (!mVoided && !ScoreAt(*mStartTick).finished) return;
     if (!mVoided && !mPlayer.IsNet()) Close();
     Reset();
   }
+  if (!solo || mStartTick) return;
+  if (mPlayer.GetEnabledState() != kPlayerEnabled) {
+    mVoided = true;
+  } else if (!mPlayer.IsNet() && !mOpen) {
+    Open();
+  }
+  mOpen = true;
+  mStartTick = solo->start;
 }
 
 void Solo::Open() {

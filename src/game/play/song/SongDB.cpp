@@ -196,7 +196,7 @@ bool SongDB::GetPhraseExtents(BeatmatchPhraseType type, int track, int tick, int
   if (type == kNoPhrase) return false;
   const auto& extents = type == kCommonPhrase ? mTracks[track].commons : mTracks[track].solos;
   const auto found = std::partition_point(
-      extents.begin(), extents.end(), [tick](const Extent& extent) { return extent.end < tick; });
+      extents.begin(), extents.end(), [tick](const Extent& extent) { return extent.end <= tick; });
   if (found == extents.end()) return false;
   start = found->start;
   end = found->end;
