@@ -127,6 +127,12 @@ TEST_F(TrackPanelTest, AHintStaysUntilThePlayerDoesAsItSays) {
   highway.KickSwing();
   Wait(0.5f);
   EXPECT_FALSE(Shows("popup_help_01/card.grp"));
+
+  // Nor does one stay that goes before any of it shows.
+  highway.PopupHelp("kick", true);
+  highway.PopupHelp("kick", false);
+  Wait(0.5f);
+  EXPECT_FALSE(Shows("popup_help_01/card.grp"));
 }
 
 TEST_F(TrackPanelTest, ARestartBringsBackAPlayerWhoHasFailed) {
