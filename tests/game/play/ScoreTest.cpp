@@ -439,6 +439,22 @@ TEST_F(ScoreTest, InATugOfWarEachPlaysTheirTurnsAndBothPlayTheRest) {
   }
 }
 
+TEST_F(ScoreTest, EnergyDeployedInTheRivalsTurnWaitsAndShowsThatItIsSpent) {
+  constexpr int kFirstPlayerNote = 105;
+  Run(mGuitar, 4, 8);
+  mGuitar.Note(Tick(4), kFirstPlayerNote + 1, Tick(3.5f))
+      .Note(Tick(8), kFirstPlayerNote, Tick(3.5f));
+  Begin({{kTrackGuitar}, {kTrackGuitar}}, 14, "tug_of_war");
+  RunToBeat(5);
+  PlayerOf(0).SetEnergy(1);
+  Deploy(0);
+  RunToBeat(7);
+  EXPECT_TRUE(PlayerOf(0).IsDeployingDuviEnergy());
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 1);
+  EXPECT_EQ(Script("{{{beatmatch player 0} star_power_meter} get state}"),
+            DataNode(Symbol("none")));
+}
+
 TEST_F(ScoreTest, EnergyRunsOutInATugOfWarWhoseSongMarksNoTurns) {
   Run(mGuitar, 4, 8);
   Begin({{kTrackGuitar}, {kTrackGuitar}}, 14, "tug_of_war");

@@ -124,6 +124,7 @@ void Player::SpendDeployment(int saved) {
 
 void Player::Deploy() {
   mDeploying = true;
+  SetEnergyAutomatically(mEnergy);  // The meter is no longer ready.
   GetDuvi()->UpdateBonusLevel(PollMs());
   TheSynth->Play(CueName("rp_deployed_%s.cue"));
   if (DuviTrack* track = GetDuviTrack()) track->Deploy();
