@@ -17,6 +17,9 @@ namespace {
 
 using CharEntry = CharProvider::CharEntry;
 
+/// How long it takes to notice that a row has gone.
+constexpr float kReactionMs = 300;
+
 bool IsTour() { return ModeHas("is_tour"); }
 
 bool CharEntryNameCmp(const CharEntry& a, const CharEntry& b) {
@@ -64,6 +67,7 @@ DataNode CharProvider::Handle(DataArray* msg, bool warn) {
       {"find_pos_from_char", &CharProvider::FindPosFromChar},
       {"save_relative_pos", &CharProvider::SaveRelativePos},
       {"get_relative_pos", &CharProvider::GetRelativePos},
+      {"has_just_moved", &CharProvider::HasJustMoved},
   };
   return kMessages.Dispatch<Vtn::Object>(*this, msg, warn);
 }
@@ -120,12 +124,17 @@ void CharProvider::SaveRelativePos(int pos) {
   }
 }
 
-int CharProvider::GetRelativePos() const {
+int CharProvider::GetRelativePos() {
   for (const CharEntry& saved : mSavedPositions) {
     const auto found = std::ranges::find(mEntries, saved);
     if (found != mEntries.end()) return found - mEntries.begin();
+    mSinceMove.Restart();
   }
   return DefaultPos();
+}
+
+bool CharProvider::HasJustMoved() const {
+  return mSinceMove.Running() && mSinceMove.Ms() < kReactionMs;
 }
 
 // Building the list

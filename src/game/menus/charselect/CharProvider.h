@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/system/Timer.h"
 #include "engine/ui/list/ListProvider.h"
 
 class CharData;
@@ -55,7 +56,9 @@ class CharProvider : public ListProviderObject {
   int FindPosFromChar(const CharData* character) const;
   /// Remembers a row and its neighbours, so that the selection can outlast a reload.
   void SaveRelativePos(int pos);
-  int GetRelativePos() const;
+  int GetRelativePos();
+  /// Whether somebody has just taken the selected row, so that a press may still be meant for it.
+  bool HasJustMoved() const;
 
  private:
   using TourChars = std::vector<TourCharLocal*>;
@@ -77,6 +80,7 @@ class CharProvider : public ListProviderObject {
   std::vector<CharEntry> mEntries;
   int mSlot = 0;
   std::vector<CharEntry> mSavedPositions;
+  Timer mSinceMove;  ///< Stopped until the first.
   CharData* mRandomPrefab = nullptr;
   int mLastIndex = 0;
 };

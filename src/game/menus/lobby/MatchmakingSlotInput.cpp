@@ -124,6 +124,10 @@ void MatchmakingSlot::TryToJoin(int player) {
 }
 
 bool MatchmakingSlot::PressWhileChoosing(JoypadAction action) {
+  if (action == kActionConfirm && mOption == kChooseChar && mCharProvider.HasJustMoved()) {
+    PlaySound("button_error");
+    return true;
+  }
   DuviUser* user = GetUser();
   if (action != kActionCancel || !user) return false;
   PlaySound("button_back");
