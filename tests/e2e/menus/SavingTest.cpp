@@ -27,8 +27,7 @@ TEST_F(Saving, AScoreAndAnOptionAreThereAfterARestart) {
   Restart();
   TheProfileMgr->SetCrowdVolume(3);
   GoToSongList();
-  Press(Leader(), {kPadGreen});
-  AcceptSetup();
+  Press(Leader(), {kPadGreen, kPadGreen, kPadDown, kPadGreen});
   PlayUntil("results_screen");
   const int score = Script("{results_panel get score}").Int();
   ASSERT_GT(score, 0);
@@ -37,6 +36,9 @@ TEST_F(Saving, AScoreAndAnOptionAreThereAfterARestart) {
   EXPECT_EQ(Screen(), "title_screen");
   EXPECT_EQ(Owner().GetSongHighScore("papersatellites", kTrackNone), score);
   EXPECT_EQ(Script("{profile_mgr get_crowd_volume}").Int(), 3);
+  GoToSongList();
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(Script("{{user_mgr get_duvi_user 0} get_difficulty_sym}").Sym(), "hard");
 }
 
 TEST_F(Saving, WhoeverPlaysKeepsTheScore) {

@@ -10,8 +10,8 @@ GameplayOptions& GameplayOptions::operator=(const GameplayOptions& other) {
 }
 
 void GameplayOptions::Save(BinStream& out) {
-  out << int32_t{1} << mChoices.lefty << mChoices.micGain << mChoices.vocalVolume
-      << mChoices.vocalStyle;
+  out << int32_t{2} << mChoices.lefty << mChoices.micGain << mChoices.vocalVolume
+      << mChoices.vocalStyle << mChoices.difficulty;
   mChanged = false;
 }
 
@@ -19,6 +19,7 @@ void GameplayOptions::Load(BinStream& in) {
   const int version = in.Get<int32_t>();
   in >> mChoices.lefty >> mChoices.micGain >> mChoices.vocalVolume;
   if (version >= 1) in >> mChoices.vocalStyle;
+  if (version >= 2) mChoices.difficulty = in.GetEnum(kNumDifficulties);
   mChanged = false;
 }
 
@@ -36,6 +37,8 @@ DataNode GameplayOptions::Handle(DataArray* msg, bool warn) {
       {"set_mic_gain", &GameplayOptions::SetMicGain},
       {"get_vocal_volume", &GameplayOptions::GetVocalVolume},
       {"set_vocal_volume", &GameplayOptions::SetVocalVolume},
+      {"get_difficulty", &GameplayOptions::GetDifficulty},
+      {"set_difficulty", &GameplayOptions::SetDifficulty},
   };
   return kMessages.Dispatch<>(*this, msg, warn);
 }

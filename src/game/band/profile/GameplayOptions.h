@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/beatmatch/TrackType.h"
 #include "engine/obj/Object.h"
 #include "game/hud/lane/VocalStyle.h"
 
@@ -11,7 +12,7 @@ class GameplayOptions : public virtual Vtn::Object {
   GameplayOptions& operator=(const GameplayOptions& other);
 
   /// The bytes of its record.
-  static constexpr int SaveSize() { return 17; }
+  static constexpr int SaveSize() { return 21; }
   void Save(BinStream& out) override;
   void Load(BinStream& in) override;
   /// Since it was last saved or loaded.
@@ -29,6 +30,9 @@ class GameplayOptions : public virtual Vtn::Object {
   void SetMicGain(int position) { SetSlider(mChoices.micGain, position); }
   int GetVocalVolume() const { return mChoices.vocalVolume; }
   void SetVocalVolume(int position) { SetSlider(mChoices.vocalVolume, position); }
+  /// The last one chosen, or kNumDifficulties.
+  Difficulty GetDifficulty() const { return mChoices.difficulty; }
+  void SetDifficulty(Difficulty difficulty) { Set(mChoices.difficulty, difficulty); }
 
  private:
   struct Choices {
@@ -36,6 +40,7 @@ class GameplayOptions : public virtual Vtn::Object {
     int micGain = 4;
     int vocalVolume = 11;
     VocalStyle vocalStyle = kVocalStyleScrolling;
+    Difficulty difficulty = kNumDifficulties;
   };
 
   template <class T>

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int32_t kVersion = 2;
+constexpr int32_t kVersion = 3;
 constexpr int kFixedBytes = 43;
 
 // In milliseconds.

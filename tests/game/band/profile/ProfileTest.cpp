@@ -171,8 +171,8 @@ TEST_F(ProfileTest, TheOptionsRecordHasItsSizeAndANewerOneChangesNothing) {
   Script("{profile_mgr set_username \"Al\"} {profile_mgr set_crowd_volume 1}");
   MemStream stream(true);
   TheProfileMgr->SaveGlobalOptions(stream);
-  EXPECT_EQ(stream.Size(), 151);
-  EXPECT_EQ(TheProfileMgr->GetGlobalOptionsSize(), 151);
+  EXPECT_EQ(stream.Size(), 175);
+  EXPECT_EQ(TheProfileMgr->GetGlobalOptionsSize(), 175);
 
   TheProfileMgr->SetCrowdVolume(99);
   EXPECT_EQ(TheProfileMgr->GetCrowdVolumeDb(), 0);
@@ -181,7 +181,7 @@ TEST_F(ProfileTest, TheOptionsRecordHasItsSizeAndANewerOneChangesNothing) {
   EXPECT_EQ(TheProfileMgr->GetCrowdVolumeDb(), -20);
 
   std::vector<uint8_t> bytes = stream.TakeBytes();
-  bytes[0] = 3;
+  bytes[0] = 4;
   MemStream newer(true);
   Fill(newer, bytes);
   TheProfileMgr->SetCrowdVolume(2);
