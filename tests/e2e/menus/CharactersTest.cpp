@@ -113,6 +113,10 @@ TEST_F(Characters, OneIsMadeAndShopsOnTheKeyboard) {
   Keys({"Escape", "Escape"});
 
   Choose({"char_rename"});
+  Script("{text_entry_panel offer \"BO\" 16} {text_entry_panel submit}");
+  Settle();
+  EXPECT_EQ(Own().CharName(), "BO") << "Its own name is not taken";
+  Choose({"char_rename"});
   Keys({"A", "L", "Return", "Escape"});
   EXPECT_EQ(Text("who.lbl"), "al");
   Look("char_list");
@@ -361,6 +365,36 @@ TEST_F(Characters, PlayersCannotChooseTheSameCharacter) {
   for (const DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) cast.insert(user->GetChar());
   EXPECT_EQ(cast.size(), 4u);
   EXPECT_EQ(TheDuviUserMgr->GetDuviUser(1)->GetChar(), &Own());
+}
+
+TEST_F(Characters, OfTwoPlayersWhoConfirmTheSameOneTogetherTheSecondGoesOnChoosing) {
+  Start();
+  Arrive(kTrackGuitar);
+  CreateByPad();
+  Press(Leader(), {kPadRed, kPadRed});
+  Choose({"main_char_create", "char_female"});
+  EXPECT_EQ(Script("{creator_menu_panel focus_name}").Str(), "char_clothes.btn");
+  Press(Leader(), {kPadRed, kPadRed, kPadRed});
+  VirtualPad& friendly = Arrive(kTrackDrum).Pad();
+  Choose({"main_play"});
+  Press(friendly, {kPadGreen});
+  Press(Leader(), {kPadGreen});
+  ASSERT_EQ(Screen(), "char_select_screen");
+  for (int row = 0; row < 12; ++row) {
+    for (Bot& player : mPlayers) Tap(player.Pad(), kPadUp);
+  }
+  RunSeconds(1);
+
+  for (Bot& player : mPlayers) player.Pad().Press(kPadGreen);
+  RunFrames(1);
+  for (Bot& player : mPlayers) player.Pad().Release(kPadGreen);
+  Settle();
+  EXPECT_EQ(Screen(), "char_select_screen");
+  EXPECT_EQ(TheDuviUserMgr->GetDuviUser(0)->GetChar(), &Own());
+  EXPECT_FALSE(TheDuviUserMgr->GetDuviUser(1)->HasChar());
+  RunSeconds(1);
+  Press(friendly, {kPadGreen});
+  EXPECT_EQ(Screen(), "song_select_screen");
 }
 
 TEST_F(Characters, AnybodyIsSomebodyElseInEachBandAndStaysThatWhenItComesBack) {
