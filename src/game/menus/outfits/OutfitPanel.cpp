@@ -303,7 +303,8 @@ void OutfitPanel::Update() {
     ShowOutfitHelp(FocusCategory(), outfit);
     ShowOutfitLabels(FocusCategory(), outfit);
   } else {
-    SetHelpBar({Help("cancel", "helpbar_back"), Help("confirm", "shop_hb_category")});
+    SetHelpBar({Help("cancel", "helpbar_back"), Help("view_modify", "help_move"),
+                Help("confirm", "shop_hb_category")});
   }
 }
 
