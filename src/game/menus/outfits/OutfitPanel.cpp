@@ -315,10 +315,13 @@ void OutfitPanel::ShowButtons(bool show) const {
 }
 
 void OutfitPanel::ShowOutfitHelp(Symbol category, Symbol outfit) const {
+  const int price = GetTourChar()->HasOutfit(category, outfit) ? 0 : FocusProvider()->Cost(outfit);
   Symbol confirm = "shop_hb_purchase";
-  if (GetTourChar()->HasGroupSelection(category, outfit)) {
+  if (price > GetTourChar()->Money()) {
+    confirm = {};
+  } else if (GetTourChar()->HasGroupSelection(category, outfit)) {
     confirm = "shop_hb_choosegroup";
-  } else if (GetTourChar()->HasOutfit(category, outfit)) {
+  } else if (price == 0) {
     confirm = FindOutfitConfig() ? "shop_hb_choosecolor" : "shop_hb_select";
   }
   SetHelpBar({Help("cancel", "helpbar_back"), Help("view_modify", "shop_hb_change_camera"),
