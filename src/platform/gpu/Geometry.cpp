@@ -10,7 +10,7 @@
 namespace platform::gpu {
 namespace {
 
-constexpr size_t kMinStreamVertices = 1 << 16;
+constexpr size_t kMinStreamVertices = 1 << 15;
 constexpr size_t kMinIndexedQuads = 1 << 12;
 
 /// Binds `array` and tells it how to read `buffer`. The order is the vertex shader's.
@@ -90,22 +90,39 @@ void Geometry::Bind() {
   }
 }
 
-VertexStream::VertexStream() { DescribeVertices(mArray, mVertexBuffer); }
-
-int VertexStream::Append(std::span<const Vertex> vertices) {
-  glBindVertexArray(mArray.Get());
-  glBindBuffer(GL_ARRAY_BUFFER, mVertexBuffer.Get());
-  if (mUsed + vertices.size() > mCapacity) {
-    // Fresh storage, so that the driver need not wait for the draws that read the old.
-    mCapacity = std::max({mCapacity, kMinStreamVertices, vertices.size()});
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(mCapacity * sizeof(Vertex)), nullptr,
-                 GL_STREAM_DRAW);
-    mUsed = 0;
+VertexStream::VertexStream() {
+  for (const Part& part : mParts) {
+    DescribeVertices(part.array, part.buffer);
+    TurnToNextPart();
+    Grow(kMinStreamVertices);
   }
-  void* room =
-      glMapBufferRange(GL_ARRAY_BUFFER, static_cast<GLintptr>(mUsed * sizeof(Vertex)),
-                       static_cast<GLsizeiptr>(vertices.size_bytes()),
-                       GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT);
+}
+
+void VertexStream::TurnToNextPart() {
+  mPart = (mPart + 1) % mParts.size();
+  mUsed = 0;
+}
+
+void VertexStream::Grow(size_t numVertices) {
+  Part& part = mParts[mPart];
+  part.capacity = numVertices;
+  glBindBuffer(GL_ARRAY_BUFFER, part.buffer.Get());
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(numVertices * sizeof(Vertex)), nullptr,
+               GL_STREAM_DRAW);
+}
+
+// Fresh storage for each part would do without waiting too, but a software renderer wipes it first.
+int VertexStream::Append(std::span<const Vertex> vertices) {
+  if (mUsed + vertices.size() > mParts[mPart].capacity) TurnToNextPart();
+  if (vertices.size() > mParts[mPart].capacity) Grow(vertices.size());
+  glBindVertexArray(mParts[mPart].array.Get());
+  glBindBuffer(GL_ARRAY_BUFFER, mParts[mPart].buffer.Get());
+  // The first vertices of a part wait for whatever was drawn from it last time round.
+  const GLbitfield noWaiting =
+      mUsed > 0 ? GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT : 0;
+  void* room = glMapBufferRange(GL_ARRAY_BUFFER, static_cast<GLintptr>(mUsed * sizeof(Vertex)),
+                                static_cast<GLsizeiptr>(vertices.size_bytes()),
+                                GL_MAP_WRITE_BIT | noWaiting);
   if (room) {
     std::ranges::copy(vertices, static_cast<Vertex*>(room));
     glUnmapBuffer(GL_ARRAY_BUFFER);

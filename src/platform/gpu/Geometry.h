@@ -64,11 +64,21 @@ class VertexStream {
   void BindQuadIndices(size_t numQuads);
 
  private:
-  GlName mArray{GlName::Kind::kVertexArray};
-  GlName mVertexBuffer{GlName::Kind::kBuffer};
+  /// They are filled in turn, so that the device is done with one by the time it comes round again.
+  struct Part {
+    GlName array{GlName::Kind::kVertexArray};
+    GlName buffer{GlName::Kind::kBuffer};
+    size_t capacity = 0;
+  };
+
+  void TurnToNextPart();
+  /// Makes room for so many vertices in the present part.
+  void Grow(size_t numVertices);
+
+  std::array<Part, 4> mParts;
+  size_t mPart = 0;
+  size_t mUsed = 0;  ///< Of the present part.
   GlName mQuadIndexBuffer{GlName::Kind::kBuffer};
-  size_t mCapacity = 0;
-  size_t mUsed = 0;
   size_t mNumQuadsIndexed = 0;
 };
 
