@@ -153,6 +153,11 @@ void App::RunFrame() {
   WaitForNextFrame();
 }
 
+void App::SetDrawing(bool drawing) {
+  mDrawing = drawing;
+  TheWiiRnd->SetPreparing(drawing);
+}
+
 bool App::ShouldExit() const {
   return mWindow->CloseRequested() || mQuitSignals.Received() || SystemExitRequested() ||
          mFrameCount == mFrameLimit;

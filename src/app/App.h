@@ -29,7 +29,7 @@ class App {
   /// Polls and draws once, then waits until the next frame is due; a stepped clock is moved there.
   void RunFrame();
   /// Frames that are not drawn take a fraction of the time, for whoever only needs their outcome.
-  void SetDrawing(bool drawing) { mDrawing = drawing; }
+  void SetDrawing(bool drawing);
   /// True once the window is closed, a signal has come, or the game or the options have said so.
   bool ShouldExit() const;
 

@@ -1,4 +1,5 @@
 #include "engine/obj/MessageTable.h"
+#include "engine/obj/ObjectDir.h"
 #include "engine/rnd/Rnd.h"
 #include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/scene/RndCam.h"
@@ -36,6 +37,7 @@ DataNode Rnd::Handle(DataArray* msg, bool warn) {
       {"set_show_safe_area", [](Rnd& self, bool show) { self.mShowSafeArea = show; }},
       {"get_app_draw", &Rnd::mAppDraw},
       {"set_app_draw", [](Rnd& self, bool draw) { self.mAppDraw = draw; }},
+      {"prepare", [](Rnd&, ObjectDir*) {}},  // Only a device needs it.
       {"set_in_game", &Rnd::SetInGame},
       {"toggle_in_game", [](Rnd& self) { self.SetInGame(!self.mInGame); }},
       {"set_gfx_mode", [](Rnd&, int mode) { SetGfxMode(mode); }},

@@ -1,6 +1,7 @@
 #include "engine/rnd/wii/WiiRnd.h"
 
 #include "engine/obj/MessageTable.h"
+#include "engine/obj/ObjectDir.h"
 #include "engine/rnd/effects/RndFlare.h"
 #include "engine/rnd/wii/WiiCam.h"
 #include "engine/rnd/wii/WiiEnviron.h"
@@ -84,6 +85,7 @@ void WiiRnd::CreateScreen() {
 
 DataNode WiiRnd::Handle(DataArray* msg, bool warn) {
   static const MessageTable<WiiRnd> kMessages{
+      {"prepare", &WiiRnd::Prepare},
       {"new_lighting", [](WiiRnd& self, bool on) { self.mNewLighting = on; }},
       {"wii_postproc", [](WiiRnd& self, bool on) { self.mPostProcessing = on; }},
       {"toggle_wii_postproc", [](WiiRnd& self) { self.mPostProcessing = !self.mPostProcessing; }},

@@ -58,6 +58,11 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   /// Presents the screen now, and clears it.
   void CopyBuffer();
   void MakeDrawTarget() override { WiiDrawTarget::MakeDrawTarget(); }
+  /// Hands the device all that a scene draws with, shown or not, so that no frame has to wait for
+  /// it later. It takes as long as some slow frames, and belongs between two.
+  void Prepare(ObjectDir* scene);
+  /// That is wasted on a game whose frames are not drawn.
+  void SetPreparing(bool preparing) { mPreparing = preparing; }
   /// The screen, which holds a frame until the next one begins.
   gpu::Image ReadScreen();
 
@@ -124,6 +129,7 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   bool mNewLighting = true;
   bool mPostProcessing = true;
   bool mScreenDimming = true;
+  bool mPreparing = true;
 
   /// For the frames that draw the world's first slice, its second alone, and all others.
   std::array<NgStats, 3> mStats;

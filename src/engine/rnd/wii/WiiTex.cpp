@@ -83,6 +83,15 @@ void WiiTex::MakeCurrent() {
   TheWiiRnd->Device().Clear(TheWiiRnd->DeviceClearColor());
 }
 
+void WiiTex::PrepareTarget() {
+  if (!IsRenderTarget() || mDrawing) return;
+  // Each turn takes one surface of the pair.
+  for (int turn = 0; turn < 2; ++turn) {
+    MakeDrawTarget();
+    TheWiiRnd->MakeDrawTarget();
+  }
+}
+
 void WiiTex::CopyContent(bool clear) {
   WiiMat::Forget();
   // It is cleared when it is next drawn into.

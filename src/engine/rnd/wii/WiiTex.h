@@ -31,6 +31,8 @@ class WiiTex : public RndTex, public WiiDrawTarget {
 
   /// Draws on a surface of the texture's own, which starts out clear.
   void MakeDrawTarget() override { WiiDrawTarget::MakeDrawTarget(); }
+  /// Makes room for what will be drawn into a texture that is there for that, unless it has some.
+  void PrepareTarget();
   /// Shows what was drawn into the texture itself, or else takes a copy of its width and height
   /// from the top left of whatever is being drawn into.
   void CopyContent(bool clear) override;

@@ -124,6 +124,26 @@ TEST_F(Geometry, NeedsNoNewShaderInASteadyFrame) {
   EXPECT_EQ(TheWiiRnd->Device().GetTotals().programsCompiled, compiled);
 }
 
+TEST_F(Geometry, OfAPreparedSceneNeedsNoNewShaderWhenItFirstShows) {
+  const auto compiled = [] { return TheWiiRnd->Device().GetTotals().programsCompiled; };
+  LoadScene(
+      kWhiteMat + Quad{.fields = "(showing FALSE)"} + R"((Mat "lit.mat"))" +
+      Quad{"lit.mesh", "lit.mat", {100, 0, 0}} +
+      R"((Mat "spark.mat" (blend add) (intensify TRUE)) (ParticleSys "sparks" (mat "spark.mat")))");
+  Draw();
+  const uint64_t before = compiled();
+  TheWiiRnd->Prepare(&Scene());
+  const uint64_t after = compiled();
+  EXPECT_GE(after, before + 2);
+  EXPECT_EQ(Draw().Share(IsBlack()), 1);
+
+  Get<RndMesh>("quad.mesh").SetShowing(true);
+  Get<RndMesh>("lit.mesh").SetLocalPos({10, 0, 0});
+  Draw();
+  EXPECT_THAT(At(0, 0), kIsWhite);
+  EXPECT_EQ(compiled(), after);
+}
+
 TEST(ScratchMemory, GrowsRatherThanOverrunning) {
   GPUQueue queue;
   queue.Init(64);
