@@ -15,7 +15,7 @@ constexpr float kAnisotropy = 16;
 /// Leans towards the larger mipmap level, which keeps slightly reduced text crisp.
 constexpr float kSharpnessBias = -0.5f;
 /// A software renderer paints one batch while it is given the next, but each costs it some time.
-constexpr int kDrawsPerBatch = 40;
+constexpr int kDrawsPerBatch = 80;
 
 Uniforms::Vec4 ToVec4(Color color, float scale = 1) {
   const auto unit = [scale](uint8_t component) { return component / 255.0f * scale; };
