@@ -308,8 +308,11 @@ bool DuplicatedObject::IsDuplicatedOn(DOHandle station) const {
   return IsADuplicationMaster() ? IsInDuplicationSet(station) : IsInCachedDuplicationSet(station);
 }
 
+// The list is for a new master, which would spend a long time on trying to connect a lost station.
 void DuplicatedObject::FillDuplicaStationsList(qList<DOHandle>* stations) const {
-  for (const auto& [handle, station] : mDuplicationSet) stations->push_back(handle);
+  for (const auto& [handle, station] : mDuplicationSet) {
+    if (!static_cast<const StationBase*>(station)->IsFaulty()) stations->push_back(handle);
+  }
 }
 
 void DuplicatedObject::RemoveAllDuplicasOnLeavingStation(DOHandle station) {

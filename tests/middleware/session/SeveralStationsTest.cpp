@@ -431,6 +431,26 @@ TEST_F(SeveralStations, AJoinCanBeGivenUpAtAnyMoment) {
   }
 }
 
+TEST_F(SeveralStations, OneWhoGaveUpJoiningCanJoinTheNextMaster) {
+  FormSession(2);
+  StationProcess& joiner = Start();
+  // Its address stays the same.
+  joiner.Run([port = static_cast<uint16_t>(PortOf(At(1)) + 700)] {
+    RootTransport::s_uiWellKnownPortNumber = port;
+  });
+  BeginJoin(joiner, PortOf(At(0)));
+  EXPECT_TRUE(WaitUntil([&] { return HandleOf(joiner).IsValid(); }));
+  joiner.Run([] {
+    Pending().Abandon();
+    ObjDupProtocol::GetInstance()->StopToListen();
+  });
+  Leave(joiner);
+  joiner.Run([] { StartFacade(); });
+  Leave(At(0));
+  EXPECT_TRUE(TryJoin(joiner, At(1)));
+  ExpectToGoOnWith(2);
+}
+
 TEST_F(SeveralStations, AnotherTitleOrAnUnservedOptionIsDenied) {
   StationProcess& host = Host();
   host.Run([] { StationProcess::Allow("parse tree transmission"); });
