@@ -29,9 +29,11 @@ bool NeedsConnection(MessageType type) {
          type == RMC_CALL || type == RMC_RESPONSE || type == FETCH || type == DOPROTOCOL;
 }
 
+/// Whoever asks to join is to hear at once that it is too late.
 bool IsHandledDuringTermination(MessageType type) {
   return type == CALL_OUTCOME || type == RMC_CALL || type == RMC_RESPONSE ||
-         type == MESSAGE_BUNDLE || type == DOPROTOCOL || type == EOS;
+         type == MESSAGE_BUNDLE || type == DOPROTOCOL || type == EOS || type == JOIN_REQUEST ||
+         type == GET_PARTICIPANTS_REQUEST;
 }
 
 /// Invalid for a connection that does not belong to a station of this session.

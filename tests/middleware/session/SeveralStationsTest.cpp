@@ -451,6 +451,16 @@ TEST_F(SeveralStations, OneWhoGaveUpJoiningCanJoinTheNextMaster) {
   ExpectToGoOnWith(2);
 }
 
+TEST_F(SeveralStations, AMasterThatIsLeavingTurnsJoinersAwayAtOnce) {
+  FormSession(2);
+  StationProcess& joiner = Start();
+  EXPECT_TRUE(At(0).Run([] { return sFacade->Terminate(&Pending()); }));
+  BeginJoin(joiner, PortOf(At(0)));
+  const auto isOver = [&] { return joiner.Run([] { return !Pending().CallIsInProgress(); }); };
+  EXPECT_TRUE(WaitUntil(isOver, 1000));
+  EXPECT_TRUE(AwaitPending(At(0)));
+}
+
 TEST_F(SeveralStations, AnotherTitleOrAnUnservedOptionIsDenied) {
   StationProcess& host = Host();
   host.Run([] { StationProcess::Allow("parse tree transmission"); });

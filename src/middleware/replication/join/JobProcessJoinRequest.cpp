@@ -39,9 +39,10 @@ JobProcessJoinRequest::JobProcessJoinRequest(EndPoint* endPoint, std::optional<A
 void JobProcessJoinRequest::CheckExceptions() {
   const bool takesJoins =
       m_oJoinProcessingUse.IsGranted() && DOCore::GetInstance()->GetJoinProcessing().IsReady();
-  if (m_pEndPoint->PeerIsDisconnected() || m_pEndPoint->IsFaulty() ||
-      !(takesJoins || m_bWaitingForParticipation)) {
+  if (m_pEndPoint->PeerIsDisconnected() || m_pEndPoint->IsFaulty()) {
     SetStep(&JobProcessJoinRequest::JoinFailed);
+  } else if (!(takesJoins || m_bWaitingForParticipation)) {
+    SetStep(&JobProcessJoinRequest::JoinDenied);
   }
 }
 
