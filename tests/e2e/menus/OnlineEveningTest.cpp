@@ -9,7 +9,8 @@
 namespace {
 
 constexpr int kStepsOfAnEvening = 60;
-constexpr int kLongestWaitSeconds = 100;
+constexpr int kMostSongSeconds = 100;  ///< From its loading to its results.
+constexpr int kLongestDisputeSeconds = 20;
 /// A dialog takes no input before it has been seen.
 constexpr int kFramesPerPicture = 10;
 constexpr TrackType kParts[] = {kTrackGuitar, kTrackGuitar, kTrackGuitar, kTrackDrum, kTrackVocals};
@@ -41,7 +42,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   /// All have a while to hear of what has happened.
   void CheckRules() {
     String fault = Fault();
-    for (int left = kLongestWaitSeconds; left > 0 && !fault.empty(); --left) {
+    for (int left = kLongestDisputeSeconds; left > 0 && !fault.empty(); --left) {
       Live(App::kFramesPerSecond);
       fault = Fault();
     }
@@ -70,7 +71,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
     const auto isPlaying = [this](Who who) {
       return Run(who, "{contains (loading_screen game_screen) {{ui current_screen} name}}") == "1";
     };
-    for (int left = kLongestWaitSeconds; left > 0; --left) {
+    for (int left = kMostSongSeconds; left > 0; --left) {
       if (std::ranges::none_of(Alive(), isPlaying)) return AllConfirm();
       Live(App::kFramesPerSecond);
     }
@@ -114,7 +115,9 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   }
   void Vanish() {
     const Who who = Somebody();
-    if (who != kAnn && Alive().size() > 2) Kill(who);
+    if (who == kAnn || Alive().size() == 2) return;
+    Kill(who);
+    Live(App::kFramesPerSecond * kLongestSilenceSeconds);
   }
 
  private:
