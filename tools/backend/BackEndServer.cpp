@@ -28,9 +28,7 @@ uint16_t ProbeForPorts() {
 }  // namespace
 
 BackEndServer::BackEndServer(const String& guestPassword, const std::string& dataFolder)
-    : mStorage(dataFolder),
-      mAccounts(guestPassword, mStorage),
-      mLastConnectionID(Credentials::kBackEndConnectionID) {
+    : mStorage(dataFolder), mAccounts(guestPassword, mStorage) {
   AddServices(*this);
 }
 
@@ -78,10 +76,15 @@ bool BackEndServer::Admit(Buffer* request, Buffer* reply, EndPoint* connection) 
   }
 
   Forget(*connection);
-  connection->SetPrincipalID(ticket->GetSource());
-  connection->SetConnectionID(++mLastConnectionID);
-  mLogins[mLastConnectionID] = {ticket->GetSource(), connection, {}};
-  _QLOG(EventLog::Info, "Principal %u has logged in from %s", ticket->GetSource(),
+  const uint32_t principalID = ticket->GetSource();
+  const uint32_t number = ++mLoginCount;
+  // The others of a session go on knowing a player by the id with which the player joined them.
+  const uint32_t connectionID =
+      mLogins.contains(principalID) ? kFirstSpareConnectionID + number : principalID;
+  connection->SetPrincipalID(principalID);
+  connection->SetConnectionID(connectionID);
+  mLogins[connectionID] = {principalID, connection, {}, number};
+  _QLOG(EventLog::Info, "Principal %u has logged in from %s", principalID,
         connection->GetURL().GetAddress().c_str());
   return true;
 }
@@ -107,7 +110,8 @@ BackEndServer::Login* BackEndServer::FindLogin(uint32_t connectionID) {
 BackEndServer::Login* BackEndServer::FindLoginOf(uint32_t principalID) {
   Login* latest = nullptr;
   for (auto& [connectionID, login] : mLogins) {
-    if (login.principalID == principalID) latest = &login;
+    if (login.principalID != principalID) continue;
+    if (!latest || latest->number < login.number) latest = &login;
   }
   return latest;
 }

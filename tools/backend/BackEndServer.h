@@ -27,6 +27,7 @@ class BackEndServer : public EndPointEventHandler {
     EndPoint* connection = nullptr;
     qList<StationURL>
         urls;  ///< Where others may reach it, its public URL last. None until it has said.
+    uint32_t number = 0;  ///< Counts up from login to login.
   };
 
   /// It knows what it has saved in `dataFolder`, if one is given; see GetStorage().Save().
@@ -80,6 +81,9 @@ class BackEndServer : public EndPointEventHandler {
   virtual bool Admit(Buffer* request, Buffer* reply, EndPoint* connection);
 
  private:
+  /// Above those of all principals.
+  static constexpr uint32_t kFirstSpareConnectionID = 1 << 30;
+
   bool ListenOn(uint16_t port);
   ClientProtocol& ClientFor(const Login& login, uint8_t protocolID);
   void Forget(const EndPoint& connection);
@@ -87,8 +91,9 @@ class BackEndServer : public EndPointEventHandler {
   Network::Use mNetwork;
   Storage mStorage;
   Accounts mAccounts;
-  std::map<uint32_t, Login> mLogins;  ///< By connection id.
-  uint32_t mLastConnectionID;
+  /// By connection id: that of the principal, or a spare one while the principal is logged in.
+  std::map<uint32_t, Login> mLogins;
+  uint32_t mLoginCount = 0;
 
   ProtocolRequestBroker mBroker;
   std::vector<Ref<Service>> mServices;

@@ -80,6 +80,31 @@ TEST_F(LoginTest, LogsInAndOutRepeatedly) {
   }
 }
 
+// The others of a session go on knowing a player by the id with which the player joined.
+TEST_F(LoginTest, APlayerComesBackWithTheSameConnectionID) {
+  const auto idInUse = [&] {
+    return mBackEnd.FindLoginOf(TestBackEnd::kAnn)->connection->GetConnectionID();
+  };
+  ASSERT_EQ(LogIn(), kSuccess);
+  const uint32_t id = mCredentials->GetConnectionID();
+
+  Selvane otherGame;
+  Credentials* other = nullptr;
+  CallContext call;
+  ASSERT_TRUE(otherGame.Login(&call, "ann", "ann-secret", kHost, Port(), &other));
+  ASSERT_EQ(Await(call), kSuccess);
+  EXPECT_NE(other->GetConnectionID(), id);
+  EXPECT_EQ(idInUse(), other->GetConnectionID());
+
+  EXPECT_EQ(LogOut(), kSuccess);
+  ASSERT_EQ(LogIn(), kSuccess);
+  EXPECT_EQ(mCredentials->GetConnectionID(), id);
+  EXPECT_EQ(idInUse(), id) << "The later login counts";
+  EXPECT_EQ(LogOut(), kSuccess);
+  ASSERT_TRUE(otherGame.Logout(&call));
+  EXPECT_EQ(Await(call), kSuccess);
+}
+
 TEST_F(LoginTest, FailedLoginLeavesNothingBehind) {
   const struct {
     const char* name;

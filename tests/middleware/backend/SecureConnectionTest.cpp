@@ -197,9 +197,9 @@ TEST_F(SecureConnectionTest, RequestsToTheSecureServiceHaveTheirWireForm) {
   LogIn(mAnn, "ann");
   EXPECT_EQ(Bytes(mBackEnd.authenticator.begin(), mBackEnd.authenticator.end() - 4),
             U32(kAnn) + U32(0));
-  EXPECT_EQ(mAnn.credentials->GetConnectionID(), TestBackEnd::kFirstConnectionID);
+  EXPECT_EQ(mAnn.credentials->GetConnectionID(), kAnn);
   EXPECT_EQ(mAnn.stream->GetNbLocalURL(), 1u);
-  EXPECT_EQ(mAnn.stream->GetLocalURL().GetURL(), "rudps:/CID=2;PID=4");
+  EXPECT_EQ(mAnn.stream->GetLocalURL().GetURL(), "rudps:/CID=4;PID=4");
 
   Network& network = *Network::GetInstance();
   for (const StationURL& url : network.GetLocalURLs()) network.RemoveLocalURL(url);
@@ -297,7 +297,7 @@ TEST_F(SecureConnectionTest, StationsFindAndProveEachOtherByPrincipal) {
   EXPECT_EQ(mEndPoint->GetConnectionID(), bob.credentials->GetConnectionID());
   const EndPoint* annAtBob = bob.stream->FindEndPointByPID(kAnn);
   ASSERT_TRUE(annAtBob);
-  EXPECT_EQ(annAtBob->GetConnectionID(), TestBackEnd::kFirstConnectionID);
+  EXPECT_EQ(annAtBob->GetConnectionID(), kAnn);
   EXPECT_FALSE(bob.credentials->IsOwnConnection(annAtBob));
   EXPECT_TRUE(bob.credentials->IsOwnConnection(bob.stream->FindEndPointByPID(2)));
 

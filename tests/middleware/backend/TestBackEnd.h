@@ -15,8 +15,6 @@ class TestBackEnd : public BackEndServer {
  public:
   static constexpr uint32_t kAnn = 4;
   static constexpr uint32_t kBob = 5;
-  /// Connection ids count up from this, login by login.
-  static constexpr uint32_t kFirstConnectionID = 2;
 
   enum class Fault { None, Silence, ForgedTicket, ForeignResponse, ShortResponse, EchoedCheck };
 
