@@ -42,6 +42,7 @@ DataNode BackEndSession::Handle(DataArray* msg, bool warn) {
 
 void BackEndSession::Poll() {
   NetSession::Poll();
+  RenewGathering();
   mReports.Poll();
 }
 
@@ -70,6 +71,13 @@ std::unique_ptr<Job> BackEndSession::PrepareGathering() {
   mGathering->maxParticipants = TheNet->GetGameData()->GetNumPlayersAllowed();
   DescribeSession();
   return std::make_unique<RegistrationJob>(mGathering, Data());
+}
+
+// The service forgets a host's gathering along with its login, which a band may outlive in a song.
+void BackEndSession::RenewGathering() {
+  const bool isKnown = !mGathering || MatchMaking();
+  if (std::exchange(mGatheringIsKnown, isKnown) || !isKnown || !mGathering || !IsHost()) return;
+  mReports.QueueJob(PrepareGathering<RenewSessionJob>());
 }
 
 void BackEndSession::DescribeSession() {

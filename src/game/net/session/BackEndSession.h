@@ -32,11 +32,13 @@ class BackEndSession : public NetSession {
 
   template <class RegistrationJob>
   std::unique_ptr<Job> PrepareGathering();
+  void RenewGathering();
   void DescribeSession();
   void ChangeState(uint32_t state);
   static void LeaveSession(const SessionData& data);
 
   Dideze::GatheringHolder mGathering;  ///< Empty unless this machine hosts one.
+  bool mGatheringIsKnown = true;       ///< False while the login that it belonged to is lost.
   bool mParticipating = false;         ///< In another machine's.
   Dideze::GatheringHolder mInherited;  ///< From a host that has gone, while that is being settled.
   int mMakeJobID = Job::kNone;

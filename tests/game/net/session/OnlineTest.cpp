@@ -196,6 +196,15 @@ TEST_F(OnlineTest, ARefusedOrCancelledJoinLeavesTheJoinerItsOwnSession) {
   EXPECT_TRUE(TheNetSession->HasLocalPlayer(0));
 }
 
+TEST_F(OnlineTest, AHostWhoHasLoggedInAgainIsStillFound) {
+  mBob.Run([] { TheNet->GetServer()->Logout(); });
+  RunFrames(100);
+  mBob.Run([] { TheNet->GetServer()->Login(); });
+  AwaitOnAll([] { return TheNet->IsServerConnected(); });
+  RunFrames(20);
+  EXPECT_THAT(Join(FindBob()), Contains("join_result 0 0"));
+}
+
 class HostLossTest : public OnlineTest, public testing::WithParamInterface<bool> {};
 
 TEST_P(HostLossTest, TheOthersStayTogetherAndOneOfThemTakesInTheNext) {
