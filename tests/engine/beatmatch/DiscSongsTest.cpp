@@ -20,6 +20,9 @@ class DiscSongsTest : public SongTest, BeatMatchSink {
  protected:
   DiscSongsTest() {
     std::filesystem::create_symlink(DUVI_DISC_DIR "/songs", mDisc.PathOf("songs"));
+    const DataArrayPtr controllers = DataReadFile(DUVI_DATA_DIR "/config/joypad.dta");
+    controllers->Insert(0, Symbol("joypad"));
+    SystemConfig()->Append(controllers);
   }
 
   void PlayPerfectly(Symbol song, Symbol part, int difficulty) {
