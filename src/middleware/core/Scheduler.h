@@ -53,7 +53,8 @@ class Scheduler : public RootObject {
   /// Special jobs are not counted, nor cleared.
   uint32_t GetTotalQueueSize() const;
   /// Whether it holds a job that does not outlive its session.
-  bool HasSessionJobs() const;
+  bool HasSessionJobs() const { return static_cast<bool>(FindSessionJob()); }
+  void CancelSessionJobs();
   void ClearAllQueues();
   /// In this mode, waiting jobs that allow it are woken at once.
   void SetTerminationMode(bool on) { m_bCompleteAllJobs = on; }
@@ -104,6 +105,7 @@ class Scheduler : public RootObject {
   bool WakeSuspendedJobs();
   Ref<Job> TakeReadyJob();
   Ref<Job> TakeQueuedJob(const Job* job);
+  Ref<Job> FindSessionJob() const;
   void UpdateWaterMark() { m_wmQueuedJobs.SetCurrent(GetTotalQueueSize()); }
 
   /// Guards the three queues. No job is executed or destroyed under it.

@@ -69,12 +69,21 @@ uint32_t Scheduler::GetTotalQueueSize() const {
                                m_oWaitingJobs.size());
 }
 
-bool Scheduler::HasSessionJobs() const {
+Ref<Job> Scheduler::FindSessionJob() const {
   ScopedCS lock(m_csQueueLock);
   const auto belongs = [](const Ref<Job>& job) { return !job->OutlivesSession(); };
-  return std::ranges::any_of(m_oReadyJobs, belongs) ||
-         std::ranges::any_of(m_oSuspendedJobs, belongs) ||
-         std::ranges::any_of(std::views::values(m_oWaitingJobs), belongs);
+  for (const std::deque<Ref<Job>>* queue : {&m_oReadyJobs, &m_oSuspendedJobs}) {
+    const auto found = std::ranges::find_if(*queue, belongs);
+    if (found != queue->end()) return *found;
+  }
+  const auto waiting = std::views::values(m_oWaitingJobs);
+  const auto found = std::ranges::find_if(waiting, belongs);
+  return found != waiting.end() ? *found : nullptr;
+}
+
+void Scheduler::CancelSessionJobs() {
+  ScopedCS lock(SystemLock());
+  while (const Ref<Job> job = FindSessionJob()) Cancel(job.Get());
 }
 
 void Scheduler::ClearAllQueues() {

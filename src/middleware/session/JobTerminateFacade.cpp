@@ -66,7 +66,7 @@ void JobTerminateFacade::StopToListen() {
 
 void JobTerminateFacade::WaitForJobsTermination() {
   Scheduler* scheduler = Scheduler::GetInstance();
-  if (mFacade.mDOCore->IsCorrupted()) scheduler->ClearAllQueues();
+  if (mFacade.mDOCore->IsCorrupted()) scheduler->CancelSessionJobs();
   if (scheduler->HasSessionJobs()) {
     if (mTraceSignal.IsSignaled()) SystemComponents::GetInstance()->Trace(TraceLog::kAlways);
     return SetToWaiting(kRetryDelayMs);

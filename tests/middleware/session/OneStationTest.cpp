@@ -31,6 +31,15 @@ class TakenPort {
   InetAddress mAddress;
 };
 
+class JobOfALogin : public Job {
+ public:
+  using Job::Job;
+  bool OutlivesSession() const override { return true; }
+
+ private:
+  void Execute() override {}
+};
+
 class OneStation : public SessionTest {
  protected:
   static void Create(bool listen = false) {
@@ -186,8 +195,12 @@ TEST_F(OneStation, ACoreObjectThatIsStillHeldEndsTheTeardownAsCorrupted) {
     sHeld->emplace_back(handle);
   }
   sHeld->emplace_back(g_hdoPromotionReferee);
+  const auto login = MakeRef<JobOfALogin>("Login");
+  login->SetToSuspended();
+  Scheduler::GetInstance()->Queue(login);
   sFacade.reset();
   EXPECT_THAT(mLog.Take(), Contains("(Error) JobTerminateDOCore timed out in step 7 "));
+  EXPECT_TRUE(Scheduler::GetInstance()->Cancel(login.Get())) << "is still held";
   Create();
 }
 
