@@ -91,6 +91,15 @@ class BackEndTest : public MiddlewareTest {
     return path;
   }
 
+  std::string DescribeBattle() {
+    const std::string path = mFolder.PathOf("battles.dta");
+    platform::WriteWholeFile(path, R"(
+        (house_bands)
+        (battles
+           (duel (title "Löwe’s Den – Again") (description "") (location a_b_01) (hours 1) (songs))))");
+    return path;
+  }
+
   /// While there is a back end to wait for, the clock runs no faster than its own.
   void Await(const std::function<bool()>& done) {
     EXPECT_TRUE(RunUntil(
@@ -197,7 +206,8 @@ class BackEndTest : public MiddlewareTest {
   }
 
   TempFolder mFolder;
-  BackEndProcess mBackEnd{{"--settings", Configure(), "--data", mFolder.PathOf("data")}};
+  BackEndProcess mBackEnd{
+      {"--settings", Configure(), "--battles", DescribeBattle(), "--data", mFolder.PathOf("data")}};
   ProtocolCallContext mCall;
   ClientStreamManager mIntruder{StreamType::BackEnd};
   Player mAnn{"ann"}, mBob{"bob"};
@@ -325,6 +335,16 @@ TEST_F(BackEndTest, EveryAnsweredCallOutlivesAKill) {
   EXPECT_TRUE(
       Finish(mBob->battles.CallGetBattleResultsByDuvi(&mCall, kBattle, kBand, 1, 0, &results)));
   EXPECT_THAT(idsOf(results, &QKDaziBattleRow::score), ElementsAre(123'456));
+}
+
+// A game takes its texts in Latin-1, and cuts one at the first letter that this lacks.
+TEST_F(BackEndTest, ABattlesTitleReachesAGameWhole) {
+  String::s_uiDefaultStringEncoding = String::kLatin1;
+  Enrol(mAnn);
+  qList<QKDaziOpenBattleInfo> open;
+  EXPECT_TRUE(Finish(mAnn->battles.CallGetOpenBattles(&mCall, {}, "B", "eng", &open)));
+  ASSERT_EQ(open.size(), 1u);
+  EXPECT_EQ(open.front().displayName, "L\xF6we's Den - Again");
 }
 
 TEST_F(BackEndTest, WhatIsNotServedFailsAtOnce) {

@@ -8,6 +8,7 @@
 #include "backend/services/ConfigService.h"
 #include "backend/services/LoginServices.h"
 #include "backend/settings/BattleSettings.h"
+#include "backend/settings/GameText.h"
 #include "engine/os/System.h"
 #include "engine/system/Debug.h"
 #include "engine/system/Options.h"
@@ -74,7 +75,7 @@ String ReadScript() {
   if (path.empty()) return {};
   const auto text = platform::ReadWholeFile(path);
   if (!text) Fatal("Cannot read the script in %s", path);
-  return *text;
+  return GameText(*text);
 }
 
 void ConfigureMiddleware(const Settings& settings) {

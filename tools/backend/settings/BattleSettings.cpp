@@ -3,6 +3,7 @@
 #include "backend/BackEndServer.h"
 #include "backend/services/BattlesService.h"
 #include "backend/services/EntitiesService.h"
+#include "backend/settings/GameText.h"
 #include "engine/system/data/DataConvert.h"
 
 namespace {
@@ -20,7 +21,7 @@ Dideze::QKGuid HouseBandID(const DataArray& bands, Symbol name) {
 Dideze::QKDaziOpenBattleInfo ReadListing(const DataArray& battle) {
   Dideze::QKDaziOpenBattleInfo listing;
   listing.eventName = battle.Sym(0).Str();
-  listing.displayName = battle.Find<String>("title");
+  listing.displayName = GameText(battle.Find<String>("title"));
   listing.kind = "B";
   listing.location = battle.Find<String>("location");
   listing.coverArt = battle.FindOr("cover", String());
@@ -29,8 +30,8 @@ Dideze::QKDaziOpenBattleInfo ReadListing(const DataArray& battle) {
 
 Dideze::QKDaziBattleDetails ReadDetails(const DataArray& battle) {
   Dideze::QKDaziBattleDetails details;
-  details.title = battle.Find<String>("title");
-  details.description = battle.Find<String>("description");
+  details.title = GameText(battle.Find<String>("title"));
+  details.description = GameText(battle.Find<String>("description"));
   details.artFilename = battle.FindOr("cover", String());
   details.timeLeftInSeconds = battle.Find<int>("hours") * kSecondsPerHour;
   details.winMetric = battle.FindOr("decided_by", String("S"));
@@ -39,7 +40,7 @@ Dideze::QKDaziBattleDetails ReadDetails(const DataArray& battle) {
   const DataArray* songs = battle.FindArray("songs");
   for (int i = 1; i < songs->Size(); ++i) {
     const DataArray* song = songs->Array(i);
-    details.setList.push_back({song->Str(0), song->Str(1), song->Str(2)});
+    details.setList.push_back({song->Str(0), GameText(song->Str(1)), GameText(song->Str(2))});
   }
   return details;
 }
@@ -48,7 +49,7 @@ void AddHouseBands(Dideze::EntitiesService& entities, const DataArray& bands) {
   for (int i = 1; i < bands.Size(); ++i) {
     const DataArray* band = bands.Array(i);
     Dideze::QKDuvi record;
-    record.m_strName = band->Str(1);
+    record.m_strName = GameText(band->Str(1));
     record.m_strLogo = band->Str(2);
     record.m_strHometown = band->Str(3);
     entities.AddHouseBand(HouseBandID(bands, band->Sym(0)), record);
@@ -62,7 +63,7 @@ std::vector<Dideze::Battle::Entry> ReadResults(const DataArray& battle, const Da
     const DataArray* result = results->Array(i);
     const DataArray* band = bands.FindArray(result->Sym(0));
     entries.push_back({HouseBandID(bands, result->Sym(0)),
-                       band->Str(1),
+                       GameText(band->Str(1)),
                        band->Str(2),
                        0,
                        static_cast<uint32_t>(result->Int(1)),
