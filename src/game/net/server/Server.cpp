@@ -7,6 +7,7 @@
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/os/user/PlatformMsgs.h"
 #include "engine/system/Debug.h"
+#include "engine/system/Locale.h"
 #include "engine/system/Options.h"
 #include "engine/system/SystemConfig.h"
 #include "game/net/peer/MiddlewareHost.h"
@@ -85,7 +86,7 @@ void Server::ReadSettings() {
   const DataArray* config = SystemConfig("net", "server");
   mSettings = {.port = static_cast<uint16_t>(config->Find<int>("port")),
                .loginTimeoutMs = config->Find<int>("login_timeout"),
-               .name = OptionStr("name", config->Find<String>("name")),
+               .name = UTF8toASCII(OptionStr("name", config->Find<String>("name"))),
                .accessKey = config->Find<String>("access_key"),
                .guestPassword = config->Find<String>("guest_password"),
                .password = config->Find<String>("password")};

@@ -11,12 +11,12 @@ using GoingOnlineTest = AppTest;
 
 TEST_F(GoingOnlineTest, TheCommandLineLeadsTheGameToTheBackEndProgram) {
   BackEndProcess backEnd;
-  Launch({"--width", "160", "--height", "90", "--server", backEnd.Address(), "--name", "Ann"});
+  Launch({"--width", "160", "--height", "90", "--server", backEnd.Address(), "--name", "Jörg"});
   EXPECT_TRUE(ThePlatformMgr->IsConnected());
   Script("{server login}");
   // The back end keeps real time, so the frames must not outrun it.
   ASSERT_TRUE(RunUntil([] { return poll(nullptr, 0, 16), TheNet->IsServerConnected(); }));
-  EXPECT_EQ(ThePlatformMgr->GetNameForLocalLB(0), "Ann");
+  EXPECT_EQ(ThePlatformMgr->GetNameForLocalLB(0), "J\xf6rg");
 }
 
 }  // namespace
