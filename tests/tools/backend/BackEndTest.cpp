@@ -16,6 +16,7 @@
 #include "middleware/backend/messaging/MessagingClient.h"
 #include "middleware/backend/secure/SecureStream.h"
 #include "middleware/backend/services/FriendsClient.h"
+#include "middleware/backend/services/NATTraversalClient.h"
 #include "middleware/base/BitStream.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/support/MiddlewareTest.h"
@@ -224,6 +225,23 @@ TEST_F(BackEndTest, PlayersEnrolGatherAndWriteAndThenDoItAllAgain) {
     LogOut(mAnn);
     LogOut(mBob);
   }
+}
+
+TEST_F(BackEndTest, AMachineMayBeOnManyNetworks) {
+  for (uint32_t network = 0; network < 20; ++network) {
+    Network::GetInstance()->AddLocalURL(StationURL(InetAddress(0x0A000001 + (network << 8), 9103)));
+  }
+  Enrol(mAnn);
+  qList<StationURL> band;
+  ASSERT_TRUE(
+      Finish(mAnn.services.GetSecureConnectionClient()->RequestURLs(&mCall, mAnn->id, &band)));
+  band.insert(band.end(), band.begin(), band.end());
+  NATTraversalClient traversal;
+  ASSERT_TRUE(traversal.Bind(mAnn.services.GetCredentials()));
+  auto* protocol = static_cast<NATTraversalProtocolClient*>(
+      mAnn.services.GetStreamManager()->GetProtocolRequestBroker()->GetProtocol(
+          NATTraversalProtocolClient::kProtocolID));
+  EXPECT_TRUE(Finish(protocol->CallRequestProbeInitiation(&mCall, band)));
 }
 
 TEST_F(BackEndTest, AnUnknownNameAndAWrongPasswordAreRefused) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <optional>
+#include <set>
 
 #include "backend/BackEndServer.h"
 #include "middleware/backend/accounts/AccountManagementProtocol.h"
@@ -16,7 +17,10 @@
 namespace Dideze {
 namespace {
 
+/// How many URLs are kept of a station, and how many stations one request can have probe the
+/// caller.
 constexpr size_t kMaxURLs = 16;
+constexpr size_t kMaxTargets = 16;
 
 Buffer Sealed(const Buffer& plain, const Key& key) {
   Buffer sealed;
@@ -119,12 +123,12 @@ StationURL ConnectionService::PublicURL(StationURL seen, const qList<StationURL>
 
 qResult ConnectionService::Register(const qList<StationURL>& urls, uint32_t* connectionID,
                                     StationURL* seen) {
-  if (urls.size() > kMaxURLs) return Result::kInvalidArgument;
   *connectionID = GetCallerCID();
   *seen = PublicURL(GetIncomingConnection()->GetURL(), urls);
 
   qList<StationURL>& known = Server().FindLogin(*connectionID)->urls;
   known = urls;
+  known.resize(std::min(urls.size(), kMaxURLs));
   known.push_back(*seen);
   for (StationURL& url : known) url.SetBackEndConnectionID(*connectionID);
   return Result::kSuccess;
@@ -153,9 +157,12 @@ NATTraversalService::NATTraversalService(BackEndServer& server)
 
 void NATTraversalService::RequestProbeInitiation(const qList<StationURL>& targets) {
   const qList<StationURL>& own = Server().FindLogin(GetCallerCID())->urls;
-  if (own.empty() || targets.size() > kMaxURLs) return Refuse(Result::kInvalidArgument);
-  for (const StationURL& target : targets) {
-    if (const auto* station = Server().FindLogin(target.GetBackEndConnectionID())) {
+  // A station has many URLs, but needs to be told only once.
+  std::set<uint32_t> stations;
+  for (const StationURL& target : targets) stations.insert(target.GetBackEndConnectionID());
+  if (own.empty() || stations.size() > kMaxTargets) return Refuse(Result::kInvalidArgument);
+  for (const uint32_t id : stations) {
+    if (const auto* station = Server().FindLogin(id)) {
       Server().Push(*station, GetProtocolID(), NATTraversalProtocolClient::kInitiateProbe,
                     own.back());
     }
