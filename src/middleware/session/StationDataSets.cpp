@@ -25,6 +25,8 @@ void ConnectionInfo::AddURL(const StationURL& url) {
       return;
     }
   }
+  // A machine may be on many networks, but players elsewhere reach only its public address.
+  if (url.IsPublic()) m_strStationURLs.back() = url.GetURL();
 }
 
 void ConnectionInfo::Add(Message& message) const {

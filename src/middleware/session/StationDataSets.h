@@ -15,7 +15,8 @@ struct ConnectionInfo : DataSet {
   /// Empty for a slot that is unused or does not exist.
   String GetURL(int slot) const;
   void SetURL(int slot, String url);
-  /// Takes the first free slot, if there is one and the address is not listed before it.
+  /// Takes the first free slot, if the address is not listed before it. Without one, a public URL
+  /// takes the last slot.
   void AddURL(const StationURL& url);
 
   void Add(Message& message) const;

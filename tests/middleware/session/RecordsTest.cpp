@@ -74,6 +74,11 @@ TEST_F(Records, AStationListsFiveDifferentURLs) {
     EXPECT_EQ(StationURL(info.GetURL(slot)).GetPortNumber(), slot + 1);
   }
   EXPECT_TRUE(info.GetURL(5).IsEmpty());
+
+  // Players elsewhere reach only this one, however many networks the machine is on.
+  const char* outside = "rudp:/address=203.0.113.7;port=9103;type=3";
+  info.AddURL(StationURL(outside));
+  EXPECT_EQ(StationURL(info.GetURL(4)), StationURL(outside));
 }
 
 TEST_F(Records, TheClocksOffsetMovesByATenthOfEachDifferenceAndSaturates) {
