@@ -16,6 +16,8 @@ class PacketDispatchQueue {
   PacketDispatchQueue& operator=(const PacketDispatchQueue&) = delete;
   ~PacketDispatchQueue() { Purge(); }
 
+  /// False for a number further ahead than any peer's window reaches, which would only fill memory.
+  bool HasRoomFor(SequenceId id) const { return id - m_oNextToDispatch < kMaxSpan; }
   /// Ignores a packet that is waiting or has been handed out.
   void Queue(Packet* packet);
   /// Takes out the next packet in sequence; null until that has arrived.
@@ -23,6 +25,8 @@ class PacketDispatchQueue {
   void Purge();
 
  private:
+  static constexpr int kMaxSpan = 1024;
+
   std::unordered_map<uint16_t, Ref<Packet>> m_oQueuedPackets;
   SequenceId m_oNextToDispatch{1};
 };

@@ -131,12 +131,15 @@ void RUDPEndPoint::SetConnectionState(_ConnectionState state) {
 void RUDPEndPoint::ServiceIncomingPacket(Packet* packet) {
   if (packet->GetType() == PacketType::Syn) return ServiceSynAck(*packet);
   if (!CheckSession(*packet)) return;
+  const bool isReliable = packet->HasFlag(PacketHeader::kReliable);
+  // Unacknowledged, it comes again.
+  if (isReliable && !mDispatchQueue.HasRoomFor(packet->GetSeqId())) return;
   if (packet->GetType() == PacketType::Connect && !packet->HasFlag(kAck)) {
     mPeerSignature = packet->Header().connectionSignature;
   }
   if (packet->HasFlag(kNeedsAck)) Acknowledge(*packet);
   mLastReceiveTime = Time::GetTime();
-  if (packet->HasFlag(PacketHeader::kReliable)) mDispatchQueue.Queue(packet);
+  if (isReliable) mDispatchQueue.Queue(packet);
 
   switch (packet->GetType()) {
     case PacketType::Connect:

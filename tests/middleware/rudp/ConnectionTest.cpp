@@ -275,6 +275,17 @@ TEST_F(ConnectionTest, AMessageWithoutEndFaultsAtTheLimit) {
   EXPECT_THAT(mServer.received, IsEmpty());
 }
 
+TEST_F(ConnectionTest, PacketsBehindAGapFillNoMemory) {
+  constexpr uint16_t kCount = 5000;
+  Open();
+  for (uint16_t id = 3; id < 3 + kCount; ++id) {
+    Forge(mClient, mServer, FromClient(PacketType::Data, Header::kReliable, id));
+  }
+  EXPECT_LT(Packet::GetNbPackets(), kCount / 4u);
+  Forge(mClient, mServer, FromClient(PacketType::Data, Header::kReliable, 2));
+  EXPECT_GT(mServer.received.size(), 1000u);
+}
+
 TEST_F(ConnectionTest, WhoeverAsksAndTakesNoAnswersIsGivenUp) {
   Open();
   Record([](const Datagram&) { return false; });
