@@ -252,6 +252,16 @@ TEST_F(UDPTransportTest, EmulationDelaysAndDropsInBothDirections) {
   EXPECT_EQ(mSent.size(), 2u);
 }
 
+TEST_F(UDPTransportTest, WhatIsDueTogetherLeavesTheEmulationTogether) {
+  constexpr size_t kCount = 20;
+  EmulationDevice& out = *Transport().GetOutputEmulationDevice();
+  out.Enable();
+  out.SetLatency(50);
+  for (size_t i = 0; i < kCount; ++i) mMailbox.Post(kElsewhere, {1});
+  RunFor(50);
+  EXPECT_EQ(mSent.size(), kCount);
+}
+
 class RouterTest : public UDPTransportTest {
  protected:
   RouterTest() { mRouter.EnableRouting(true); }

@@ -254,7 +254,10 @@ void UDPTransport::DeliverOutgoing() {
   while (!m_oOutgoingQueue.IsEmpty() && DeliverNextDatagram()) {
   }
   if (!GetOutputEmulationDevice()->IsEnabled()) return;
-  for (const auto& [port, socket] : m_oSockets) socket->Flush();
+  for (const auto& [port, socket] : m_oSockets) {
+    while (socket->Flush()) {
+    }
+  }
 }
 
 bool UDPTransport::DeliverNextDatagram() {
