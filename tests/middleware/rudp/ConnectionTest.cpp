@@ -218,6 +218,14 @@ TEST_F(ConnectionTest, PingsKeepAnIdleConnectionAndSilenceEndsItOnTime) {
   EXPECT_EQ(mServer.stream.GetConnectionCount(), 0u);
 }
 
+TEST_F(ConnectionTest, AfterAStandstillWhatHasArrivedIsReadBeforeAnyoneIsJudgedSilent) {
+  Open();
+  mLog.Allow("A long delay");
+  StepClock(6000);
+  Forge(mClient, mServer, FromClient(PacketType::Ping, Header::kNeedsAck, 1));
+  EXPECT_THAT(mServer.faults, IsEmpty());
+}
+
 TEST_F(ConnectionTest, WithoutKeepAliveNothingIsSentButADeferredFaultIsStillRaised) {
   Open();
   mEndPoint->DisableKeepAlive();

@@ -70,6 +70,8 @@ void UDPTransport::TransportJobMethod() {
     ServiceIOCompletions();
     Deliver();
   }
+  // After a standstill, peers are judged silent only once what they sent meanwhile has been read.
+  GetStreamManager()->DoWork();
 }
 
 void UDPTransport::TransportThread() {
@@ -239,7 +241,6 @@ bool UDPTransport::FillPacketQueueFromBuffer(QueuingSocket* socket, Buffer* data
 void UDPTransport::Deliver() {
   DeliverIncoming();
   DeliverOutgoing();
-  GetStreamManager()->DoWork();
 }
 
 void UDPTransport::DeliverIncoming() {
