@@ -235,6 +235,11 @@ TEST_F(BackEndTest, AMachineMayBeOnManyNetworks) {
   qList<StationURL> band;
   ASSERT_TRUE(
       Finish(mAnn.services.GetSecureConnectionClient()->RequestURLs(&mCall, mAnn->id, &band)));
+  // The back end runs on the same machine, and does not see at which address others reach it.
+  qList<StationURL> tried = band;
+  TransportAdapter().SortAndFilterTargetURLs({StationURL("rudp:/address=10.0.3.2")}, &tried);
+  EXPECT_THAT(tried, testing::Contains(testing::Property(&StationURL::GetAddress, "10.0.3.1")));
+
   band.insert(band.end(), band.begin(), band.end());
   NATTraversalClient traversal;
   ASSERT_TRUE(traversal.Bind(mAnn.services.GetCredentials()));

@@ -110,11 +110,13 @@ ConnectionService::ConnectionService(BackEndServer& server)
 
 // Other machines try only a station's public address, so the loopback must not pass for that.
 StationURL ConnectionService::PublicURL(StationURL seen, const qList<StationURL>& own) const {
-  if (AddressOf(seen) == InetAddress::kLoopback && !own.empty()) {
-    seen.SetAddress(own.front().GetAddress());
-  }
+  const bool isHere = AddressOf(seen) == InetAddress::kLoopback && !own.empty();
+  if (isHere) seen.SetAddress(own.front().GetAddress());
   if (mOutsideAddress != 0 && IsPrivate(AddressOf(seen))) {
     seen.SetInetAddress({mOutsideAddress, seen.GetPortNumber()});
+  } else if (isHere && own.size() > 1) {
+    // Only the others can find out which of its networks they share, so they try them all.
+    return seen;
   }
   const bool isOwn = std::ranges::count(own, AddressOf(seen), AddressOf) != 0;
   seen.SetParamValue("type", StationURL::kPublic | (isOwn ? 0 : StationURL::kBehindNAT));
