@@ -57,7 +57,7 @@ void MicWii::Open() {
 
 void MicWii::Stop() {
   Close();
-  mRunning = false;
+  mRunning = mProbeFailed = false;
 }
 
 void MicWii::Close() {

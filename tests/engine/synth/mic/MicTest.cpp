@@ -122,6 +122,17 @@ TEST_F(MicTest, APulledMicrophoneFallsSilentAndTheSlotTakesAnother) {
   EXPECT_GT(mAudio.ToneLevel(523.25), 0.12);
 }
 
+TEST_F(MicTest, AMicrophoneThatWasStoppedWhilePulledOutStaysOffWhenItReturns) {
+  Mic& mic = StartMic();
+  mSinger.reset();
+  mAudio.Run(100);
+  mic.Stop();
+  const Singer returned;
+  mAudio.Run(Singer::kSettleMs + 100);
+  EXPECT_EQ(mic.GetType(), Mic::kUSBMic);
+  EXPECT_FALSE(mic.IsRunning());
+}
+
 TEST_F(MicTest, AssigningMovesAMicrophoneAndBadSlotsAnswerZero) {
   StartMic();
   JoypadAssociateUserAndPad(1, 2);
