@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/math/Color.h"
@@ -98,8 +99,8 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   void AddPreClearDraw(RndDrawable* drawable);
   void RemovePreClearDraw(RndDrawable* drawable);
 
-  /// Tells `flare` whether anything hides a point of the world: at once when the point is out of
-  /// view, and otherwise at the start of the next frame.
+  /// Tells `flare` whether anything hides a point: at once when the point is out of view, and
+  /// otherwise when all is drawn that might, which is before the next frame.
   void TestPoint(const Vector3& position, RndFlare* flare);
   void RemovePointTest(RndFlare* flare);
 
@@ -152,7 +153,8 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   /// For a frame without a world.
   void SkipWorld() { mWorldEnded = true; }
 
-  const std::vector<PointTest>& PointTests() const { return mPointTests; }
+  /// Whoever takes them gives their answers.
+  std::vector<PointTest> TakePointTests() { return std::exchange(mPointTests, {}); }
   RndOverlay* StatsOverlay() const { return mStatsOverlay; }
 
  private:

@@ -137,9 +137,10 @@ void WiiRnd::BeginFrame(bool overScreen) {
 }
 
 void WiiRnd::ResolvePointTests() {
-  for (const PointTest& test : PointTests()) {
+  const float unitsPerPixel = FrameSize().width / static_cast<float>(Width());
+  for (const PointTest& test : TakePointTests()) {
     const uint32_t depth =
-        mDevice->PeekDepth(static_cast<float>(test.x), static_cast<float>(test.y));
+        mDevice->PeekDepth(static_cast<float>(test.x) * unitsPerPixel, static_cast<float>(test.y));
     test.flare->SetTestResult(depth > test.depth);
   }
 }
@@ -154,6 +155,7 @@ void WiiRnd::DoWorldEnd() {
   // The passes cover the whole world, wherever the last camera was pointing.
   SetInWorld(true);
   Rnd::DoWorldEnd();
+  ResolvePointTests();
 }
 
 void WiiRnd::DoPostProcess() {

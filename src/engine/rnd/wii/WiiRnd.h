@@ -90,6 +90,8 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   void SetSurface(gpu::Surface& surface);
   /// Sets both the viewport and the scissor.
   void SetViewport(const gpu::Viewport& viewport);
+  /// Answers the flares' questions from the frame's depth, which must not be cleared before.
+  void ResolvePointTests();
   /// The clear colour as the device takes it; what is cleared is transparent.
   gpu::Color DeviceClearColor() const;
 
@@ -108,7 +110,6 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   void DoPostProcess() override;
 
   void CreateScreen();
-  void ResolvePointTests();
   void BeginFrame(bool overScreen);
   void SetInWorld(bool inWorld);
   void ResetStats();

@@ -88,5 +88,6 @@ void WiiSplitPostProc::DrawFinalTex() {
 }
 
 void WiiSplitPostProc::ClearAlpha() {
+  TheWiiRnd->ResolvePointTests();
   TheWiiRnd->Device().Clear({}, gpu::Device::kAlpha | gpu::Device::kDepth);
 }

@@ -22,7 +22,8 @@ class WiiSplitPostProc : public PostProcessor {
   float Priority() const override { return 10.0f; }
   /// Covers the screen with the finished picture, adjusted by the current settings' colours.
   void DrawFinalTex();
-  /// Makes what is being drawn into transparent and far away, and keeps its colours.
+  /// Makes what is being drawn into transparent and far away, and keeps its colours. Flares that
+  /// wait to know what hides them are told before.
   static void ClearAlpha();
 
  private:

@@ -126,15 +126,18 @@ TEST_F(Particles, AreTintedSquaresThatFaceTheCameraAndTurn) {
 using Flare = PictureTest;
 
 TEST_F(Flare, ShowsUnlessSomethingNearerCoversItsPoint) {
-  const auto showsWithQuadAt = [this](float y) {
+  const auto showsWithQuadAt = [this](float y, bool inWorld) {
+    const auto draw = [&] { return (inWorld ? DrawWorld() : Draw()).Share(Not(IsBlack())); };
     LoadScene(R"((Mat "quad.mat" (color 0 0 0)) (Mat "glow.mat" (use_environ FALSE) (blend add))
                  (Flare "sun.flare" (mat "glow.mat") (draw_order 1)))" +
               Quad{.centre = {0, y, 0}, .side = 0.5f});
-    Draw();
-    return Draw().Share(Not(IsBlack())) > 0;
+    draw();
+    return draw() > 0;
   };
-  EXPECT_TRUE(showsWithQuadAt(1));
-  EXPECT_FALSE(showsWithQuadAt(-1));
+  for (const bool inWorld : {false, true}) {
+    EXPECT_TRUE(showsWithQuadAt(1, inWorld));
+    EXPECT_FALSE(showsWithQuadAt(-1, inWorld));
+  }
 }
 
 }  // namespace
