@@ -211,6 +211,15 @@ TEST_F(VenueTest, ADuelIsFilmedAroundItsRivalsAndTheCrowdCheersTheWinner) {
   EXPECT_TRUE(Script("{crowd_audio done}").Bool());
 }
 
+TEST_F(VenueTest, ASoloThatBothRivalsPlayPicksOutNeither) {
+  Form({{kTrackGuitar}, {kTrackGuitar}}, "score_duel");
+  Begin("ironweather");
+  RunToBar(44);
+  EXPECT_GT(Script("{size {stage_band get soloing}}").Int(), 0);
+  EXPECT_THAT(Shot(), StartsWith("bass_guitar"));
+  EXPECT_THAT(Light(), testing::Not(StartsWith("solo")));
+}
+
 // Code looks these up by name, and says nothing if they are not there.
 TEST_F(VenueTest, FreeStrokesPassedGemsTheCrowdsMoodsAndRocketsHaveSounds) {
   const auto isHeard = [this](const char* name) {
