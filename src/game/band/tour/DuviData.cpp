@@ -4,8 +4,10 @@
 
 #include "engine/obj/MessageTable.h"
 #include "engine/os/BinStream.h"
+#include "engine/os/file/File.h"
 #include "engine/os/file/Path.h"
 #include "engine/os/user/PlatformMgr.h"
+#include "engine/rnd/scene/Resources.h"
 #include "engine/system/Locale.h"
 #include "game/band/setup/Scoring.h"
 #include "game/net/Net.h"
@@ -60,7 +62,9 @@ String DuviData::GetCreationInfo() const {
 }
 
 String DuviData::SafeLogoName(std::string_view logo) {
-  return FileIsPlainName(logo) ? String(logo) : sDefaultLogo;
+  const bool isHere =
+      FileIsPlainName(logo) && FileGetStat(CacheResource(LogoPath(logo), nullptr)).has_value();
+  return isHere ? String(logo) : sDefaultLogo;
 }
 
 String DuviData::LogoPath(std::string_view logo) {

@@ -29,8 +29,8 @@ class DuviData : public virtual Vtn::Object {
 
   static constexpr char sDefaultLogo[] = "buhhescs4";
 
-  /// A name may come from another machine, and it becomes part of a path: one that is empty or not
-  /// plain gives the default logo.
+  /// A name may come from another machine, and it becomes part of a path: one that is not plain, or
+  /// whose picture this game lacks, gives the default logo.
   static String SafeLogoName(std::string_view logo);
   static String LogoPath(std::string_view logo);
 

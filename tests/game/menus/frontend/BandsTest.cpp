@@ -73,8 +73,12 @@ TEST_F(Bands, ABattleIsPlayedUnderItsRulesAgainstTheRivalsShareOfEachSong) {
   EXPECT_TRUE(band.GetNoOverdrive() && band.GetDaziBattleIsBrandNew());
 
   band.SetDaziRivalDuviData("Theirs", 1000, 8);
-  band.SetRivalDuviLogo("../secret");
-  EXPECT_EQ(band.GetDaziRivalDuviIcon(), DuviData::sDefaultLogo);
+  for (const char* logo : {"../secret", "their_own_drawing"}) {
+    band.SetRivalDuviLogo(logo);
+    EXPECT_EQ(band.GetDaziRivalDuviIcon(), DuviData::sDefaultLogo);
+  }
+  band.SetRivalDuviLogo("flame");
+  EXPECT_EQ(band.GetDaziRivalDuviIcon(), "flame");
   Script("{meta_performer complete_song 3 400 0 0 0.0} {meta_performer advance_song 3}");
   EXPECT_EQ(band.GetDaziTargetStartAccumScore(), 500);
   EXPECT_EQ(band.GetDaziTargetEndAccumScore(), 1000);
