@@ -75,10 +75,15 @@ TEST(Window, WaitsOnlyForADisplayThatIsFastEnoughWhereverItIsMoved) {
   EXPECT_EQ(sSwapInterval, 0);
 }
 
+// In a process of its own, since SDL keeps some memory of the attempt.
 TEST(Window, SaysSoWhenTheDisplayCannotBeReached) {
-  SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,offscreen");
-  setenv("DISPLAY", ":65535", 1);
-  std::string error;
-  EXPECT_FALSE(Window::Open({.width = 320, .height = 180}, error));
-  EXPECT_EQ(error, "the display cannot be reached");
+  const auto open = [] {
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,offscreen");
+    setenv("DISPLAY", ":65535", 1);
+    std::string error;
+    const bool opened = Window::Open({.width = 320, .height = 180}, error) != nullptr;
+    fprintf(stderr, "%s\n", error.c_str());
+    _exit(opened);
+  };
+  EXPECT_EXIT(open(), testing::ExitedWithCode(0), "the display cannot be reached");
 }
