@@ -166,6 +166,7 @@ bool App::ShouldExit() const {
 void App::Poll() {
   mWindow->Poll();
   mWindow->AllowScreenSaver(ThePlatformMgr->ScreenSaver() && JoypadIdleMs() > kIdleMs);
+  if (IsPlayerAway()) TheUI->Handle(Message("player_away"), false);
   SystemPoll();
   TheContentMgr->Poll();
   TheSynth->Poll();
@@ -175,6 +176,13 @@ void App::Poll() {
   TheNetSync->Poll();
   TheDuviUI->Poll();
   TheTaskMgr->Poll();
+}
+
+/// Whoever plays on a controller may well look at another window as well.
+bool App::IsPlayerAway() const {
+  return mWindow->IsMinimized() ||
+         (mWindow->IsKeyboardAway() &&
+          TheDuviUserMgr->IsParticipating(JoypadGetUserFromPadNum(JoypadKeyboardPad())));
 }
 
 void App::Draw() {

@@ -42,6 +42,7 @@ class App {
   void StopRenderer();
   void LoadCommonBank();
   void Poll();
+  bool IsPlayerAway() const;
   void Draw();
   void WaitForNextFrame();
 

@@ -60,4 +60,10 @@ void SimulateText(const std::string& utf8) {
   SDL_PushEvent(&event);
 }
 
+void SimulateFocus(bool hasKeys) {
+  SDL_Event event{.type = SDL_WINDOWEVENT};
+  event.window.event = hasKeys ? SDL_WINDOWEVENT_FOCUS_GAINED : SDL_WINDOWEVENT_FOCUS_LOST;
+  SDL_PushEvent(&event);
+}
+
 }  // namespace platform

@@ -29,5 +29,7 @@ class VirtualDevice {
 void SimulateKey(std::string_view name, bool pressed);
 /// A few characters, as the keyboard's layout would give them.
 void SimulateText(const std::string& utf8);
+/// Gives the keys to the game's window, or to another one.
+void SimulateFocus(bool hasKeys);
 
 }  // namespace platform

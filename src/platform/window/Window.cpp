@@ -80,12 +80,12 @@ std::unique_ptr<Window> Window::Open(const WindowOptions& options, std::string& 
     return nullptr;
   }
   sCurrent = window.get();
-  SDL_AddEventWatch(WatchKeys, sCurrent);
+  SDL_AddEventWatch(WatchEvents, sCurrent);
   return window;
 }
 
 Window::~Window() {
-  SDL_DelEventWatch(WatchKeys, this);
+  SDL_DelEventWatch(WatchEvents, this);
   if (sCurrent == this) sCurrent = nullptr;
   // SDL would wait for the server's answers, or have Xlib end the program.
   if (mDisplayLost) return;
@@ -167,8 +167,13 @@ void Window::Poll() {
   if (std::exchange(mFullscreenKeyPressed, false)) SetFullscreen(!IsFullscreen());
 }
 
-int Window::WatchKeys(void* window, SDL_Event* event) {
-  if (IsFullscreenKey(*event)) static_cast<Window*>(window)->mFullscreenKeyPressed = true;
+int Window::WatchEvents(void* window, SDL_Event* event) {
+  Window& self = *static_cast<Window*>(window);
+  if (IsFullscreenKey(*event)) self.mFullscreenKeyPressed = true;
+  if (event->type == SDL_WINDOWEVENT) {
+    if (event->window.event == SDL_WINDOWEVENT_FOCUS_LOST) self.mKeyboardAway = true;
+    if (event->window.event == SDL_WINDOWEVENT_FOCUS_GAINED) self.mKeyboardAway = false;
+  }
   return 0;
 }
 
@@ -178,6 +183,8 @@ void Window::RequestClose() {
 }
 
 bool Window::IsFullscreen() const { return SDL_GetWindowFlags(mWindow) & SDL_WINDOW_FULLSCREEN; }
+
+bool Window::IsMinimized() const { return SDL_GetWindowFlags(mWindow) & SDL_WINDOW_MINIMIZED; }
 
 void Window::AllowScreenSaver(bool allowed) {
   allowed ? SDL_EnableScreenSaver() : SDL_DisableScreenSaver();

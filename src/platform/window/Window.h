@@ -69,6 +69,9 @@ class Window {
   void RequestClose();
   bool CloseRequested() const { return mCloseRequested || mDisplayLost; }
   bool IsFullscreen() const;
+  bool IsMinimized() const;
+  /// Whether the desktop's keys have gone to another window.
+  bool IsKeyboardAway() const { return mKeyboardAway; }
   void SetFullscreen(bool fullscreen);
   void AllowScreenSaver(bool allowed);
 
@@ -78,7 +81,7 @@ class Window {
   bool Create(const WindowOptions& options);
   void FitSwapInterval();
   /// Hears of each event as it arrives, even of a tap that is over when the next frame looks.
-  static int WatchKeys(void* window, SDL_Event* event);
+  static int WatchEvents(void* window, SDL_Event* event);
 
   static inline Window* sCurrent = nullptr;
 
@@ -91,6 +94,7 @@ class Window {
   bool mCloseRequested = false;
   std::atomic<bool> mDisplayLost = false;  ///< Set by whichever thread notices.
   bool mFullscreenKeyPressed = false;      ///< Since the last poll.
+  bool mKeyboardAway = false;
 };
 
 }  // namespace platform

@@ -140,6 +140,27 @@ TEST_F(Controllers, TheKeyboardPausesForABandOfFourThatHasTakenItsPlace) {
   EXPECT_EQ(Screen(), "song_select_screen");
 }
 
+TEST_F(Controllers, ASongWaitsWhileItsPlayersKeysGoToAnotherWindow) {
+  PlayWith(kKinds[0]);
+  platform::SimulateFocus(false);
+  RunSeconds(1);
+  EXPECT_EQ(Screen(), "game_screen") << "though only the guitar is played";
+  platform::SimulateFocus(true);
+  mDevice.reset();
+  Quit();
+
+  Start(true);
+  Keys({"Return", "Return", "Return", "Return", "Return", "Return"});
+  platform::SimulateFocus(false);
+  Key("Return");
+  RunSeconds(2);
+  EXPECT_EQ(Screen(), "pause_screen") << "if the window was left while the song was loading";
+  platform::SimulateFocus(true);
+  Key("Return");
+  RunSeconds(5);
+  EXPECT_EQ(Screen(), "game_screen");
+}
+
 TEST_F(Controllers, TheKeyboardLeadsWhereverNobodyPlaysOnIt) {
   Start(true);
   Arrive(kTrackDrum);
