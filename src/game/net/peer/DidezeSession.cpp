@@ -132,6 +132,22 @@ bool DidezeSession::IsHostGoing() {
 
 uint64_t DidezeSession::SessionTimeMs() { return Dideze::SessionClock::GetTime().Millis(); }
 
+std::vector<uint32_t> DidezeSession::OtherMachines() {
+  ScopedCS lock(Scheduler::SystemLock());
+  std::vector<uint32_t> machines;
+  for (const Station& station : Dideze::SelectionIteratorTemplate<Station>()) {
+    if (station.IsAPeer() && !station.IsDeparting()) machines.push_back(station.GetStationID());
+  }
+  return machines;
+}
+
+void DidezeSession::Drop(uint32_t machine) {
+  ScopedCS lock(Scheduler::SystemLock());
+  if (Station* station = Station::Find(Station::ConvertIDToDOHandle(machine))) {
+    station->SignalFault(true);
+  }
+}
+
 void DidezeSession::CancelJoinSession() {
   ScopedCS lock(Scheduler::SystemLock());
   Dideze::ObjDupProtocol::GetInstance()->StopToListen();

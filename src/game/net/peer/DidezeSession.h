@@ -29,6 +29,11 @@ class DidezeSession {
   /// The time that all its machines share.
   static uint64_t SessionTimeMs();
 
+  /// The machines that have joined this one, whether or not they have a player.
+  static std::vector<uint32_t> OtherMachines();
+  /// Has every machine of the session let go of that one. For the host.
+  static void Drop(uint32_t machine);
+
   /// Drops the connections of a join in progress, without waiting for them to time out.
   static void CancelJoinSession();
 

@@ -90,6 +90,7 @@ void NetSession::Poll() {
   PollAddition();
   if (mPeers) PollHost();
   if (mPeers) PollDepartures();
+  DropStrangers();
   DidezeSession::Poll();
 }
 
@@ -106,6 +107,24 @@ void NetSession::PollDepartures() {
     if (isLoss) mLostMachines.insert(machine);
     RemoveClient(machine);
   }
+}
+
+// A machine asks for its seats as soon as it is connected. One that never does would stay unseen,
+// and might even become the host.
+void NetSession::DropStrangers() {
+  if (!IsHost()) return mStrangers.clear();
+  std::map<uint32_t, int64_t> strangers;
+  for (const uint32_t machine : DidezeSession::OtherMachines()) {
+    if (HasPlayerOn(machine)) continue;
+    const auto known = mStrangers.find(machine);
+    int64_t since = known == mStrangers.end() ? SystemMs() : known->second;
+    if (SystemMs() - since >= mJoinWaitMs) {
+      DidezeSession::Drop(machine);
+      since = SystemMs();
+    }
+    strangers.emplace(machine, since);
+  }
+  mStrangers = std::move(strangers);
 }
 
 void NetSession::TakeOver() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -196,6 +197,7 @@ class NetSession : public MsgSource {
   void CancelPendingWork();
   void PollHost();
   void PollDepartures();
+  void DropStrangers();
   void TakeOver();
 
   void SendToHost(const NetMessage& msg);
@@ -247,6 +249,8 @@ class NetSession : public MsgSource {
   /// Those whose players this machine still lists, since another is the host.
   std::vector<uint32_t> mDepartedMachines;
   std::set<uint32_t> mLostMachines;
+  /// On the host: since when each machine without a player has been here, on the system's clock.
+  std::map<uint32_t, int64_t> mStrangers;
 
   std::set<uint32_t> mLoadingMachines;
   int mGameStartDelayMs = 0;

@@ -68,8 +68,8 @@ class TwoMachinesTest : public NetTest {
     });
   }
 
-  /// Connects as the online service's job would, and waits for the host's answer.
-  void Join() {
+  /// Connects as the online service's job would.
+  void Connect() {
     const uint16_t port = mHost.Run([] {
       uint16_t listening = 0;
       Dideze::ObjDupProtocol::GetInstance()->IsListening(&listening);
@@ -81,6 +81,11 @@ class TwoMachinesTest : public NetTest {
     ASSERT_TRUE(Dideze::Session::JoinSessionImpl(&call, {LoopbackURL(port)}));
     Await([&] { return !call.CallIsInProgress(); });
     ASSERT_EQ(call.GetState(), Dideze::CallContext::CallSuccess);
+  }
+
+  /// Also asks for seats. The host's answer is yet to come.
+  void Join() {
+    Connect();
     TheNetSession->Handle(SessionReadyMsg(true), true);
     mEvents.Take();
   }
@@ -184,6 +189,21 @@ TEST_F(TwoMachinesTest, ASecondPlayerIsRefusedOnceTheHostHasLeft) {
   mHost.Run([] { TheNetSession->Clear(); });
   Await([] { return !TheNetSession->IsBusy(); });
   EXPECT_THAT(mEvents.Take(), testing::Contains("add_player_result 0 -1 -1"));
+}
+
+TEST_F(TwoMachinesTest, TheHostDropsOnlyAMachineThatTakesNoSeat) {
+  const auto countMachines = [&] {
+    return mHost.Run([] { return DidezeSession::OtherMachines().size(); });
+  };
+  Connect();
+  EXPECT_EQ(countMachines(), 1);
+  Await([&] { return countMachines() == 0; });
+
+  TheNetSession->Reset(0, false);
+  JoinAndSettle();
+  constexpr int kFramesOfPatience = 240;
+  Await([frame = 0]() mutable { return ++frame > kFramesOfPatience; });
+  EXPECT_EQ(countMachines(), 1);
 }
 
 TEST_F(TwoMachinesTest, AJoinThatIsNotAnsweredTimesOut) {
