@@ -3,14 +3,19 @@
 #include "engine/obj/ObjectDir.h"
 #include "game/band/session/SessionMgr.h"
 #include "game/band/setup/GameConfig.h"
+#include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/net/session/NetSession.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/GamePanel.h"
 
-// The last deeds of a player who leaves may arrive after the host's word of it.
+// The leader speaks for a player who has left in mid-song, whose own last deeds may also arrive
+// after the host's word of it. The song keeps the user until it ends.
 bool PlayerGameplayMsg::IsAllowedFrom(uint32_t machine) const {
-  return !TheNetSession->HasPlayer(player) || TheNetSession->IsPlayerOf(player, machine);
+  if (TheNetSession->HasPlayer(player)) return TheNetSession->IsPlayerOf(player, machine);
+  const DuviUser* user = TheDuviUserMgr->GetDuviUser(player);
+  return !user || user->MachineID() == machine || user->MachineID() == User::kNoMachine ||
+         TheNetSession->DecidesForAll(machine);
 }
 
 void PlayerGameplayMsg::Dispatch() {
@@ -24,7 +29,7 @@ void RestartGameMsg::Dispatch() {
   if (TheGamePanel && TheGamePanel->GetState() == UIPanel::kUp) CallScriptFunction("game_restart");
 }
 
-// The leader speaks for a player who has left in mid-song.
+// As above, but final figures are the leader's alone.
 bool PlayerStatsMsg::IsAllowedFrom(uint32_t machine) const {
   if (TheNetSession->HasPlayer(player)) return TheNetSession->IsPlayerOf(player, machine);
   return TheDuviUserMgr->IsParticipating(player) && TheSessionMgr->IsLeadingMachine(machine);

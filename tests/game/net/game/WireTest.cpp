@@ -147,6 +147,13 @@ TEST_F(WireTest, NobodyPlaysForAnotherMachineAndStrangersAskInVain) {
   EXPECT_TRUE(IsDropped(kStranger, TriggerBackSoundMsg()));
   EXPECT_TRUE(IsDropped(kStranger, SetPlayerTrackTypeMsg(0, "bass")));
   EXPECT_FALSE(IsDropped(kPeer, SetPlayerTrackTypeMsg(0, "bass")));
+
+  Script("{gamecfg set_active_roster TRUE}");
+  Receive(kPeer, PlayerLeftMsg(1));
+  EXPECT_TRUE(IsDropped(kOtherPeer, PlayerGameplayMsg(1, 1)));
+  EXPECT_FALSE(IsDropped(kPeer, PlayerGameplayMsg(1, 1)));
+  TheSessionMgr->SetLeaderNum(2);
+  EXPECT_FALSE(IsDropped(kOtherPeer, PlayerGameplayMsg(1, 1)));
 }
 
 TEST_F(WireTest, OnlyTheLeadersMachineActsForAll) {
