@@ -125,7 +125,18 @@ TEST_F(SeveralStations, ThreeJoinAtOnceAndGetWhatWasThereBefore) {
 TEST_F(SeveralStations, AClientSendsAJoinerOnToTheMaster) {
   FormSession(2);
   Join(At(1));
-  ExpectToGoOnWith(3);
+  // The first of the master's addresses may be good only in its own home.
+  At(0).Run([] {
+    Station* master = Station::GetLocalInstance();
+    ConnectionInfo& info = master->GetConnectionInfo();
+    const String known = info.GetURL(0);
+    info.SetURL(0, "rudp:/address=127.0.0.1;port=1");
+    info.SetURL(1, known);
+    master->Update(info);
+  });
+  Wait(500);
+  Join(At(1));
+  ExpectToGoOnWith(4);
 }
 
 TEST_F(SeveralStations, LANDiscoveryFindsTheMasterAndLeadsIntoItsSession) {

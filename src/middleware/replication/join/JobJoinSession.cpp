@@ -99,7 +99,9 @@ void JobJoinSession::ProcessPositiveJoinResponse(Message& welcome) {
 void JobJoinSession::ProcessRedirection(Message& response) {
   String url;
   if (!response.ExtractString(&url, ObjDupProtocol::kRedirectURLSize)) return;
-  SetContactURLs({StationURL(url)});
+  qList<StationURL> urls;
+  if (!ExtractValues(response, urls) || urls.empty()) urls = {StationURL(url)};
+  SetContactURLs(std::move(urls));
   m_bNewContactPoint = true;
   Answered(&JobJoinSession::InitiateDisconnect);
 }

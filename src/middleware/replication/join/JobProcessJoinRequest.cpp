@@ -172,6 +172,7 @@ void JobProcessJoinRequest::WaitForParticipating() {
   }
 }
 
+// The first URL is often a private one, so a joiner that may be elsewhere gets them all.
 void JobProcessJoinRequest::TransitiveJoinAttempt() {
   const Station* master = Station::Find(Session::GetSessionMaster());
   const auto response = CreateJoinResponse(JoinResponse::kRedirected);
@@ -179,6 +180,7 @@ void JobProcessJoinRequest::TransitiveJoinAttempt() {
       !response->AppendString(master->GetStationURL(0), ObjDupProtocol::kRedirectURLSize)) {
     return SetStep(&JobProcessJoinRequest::JoinDenied);
   }
+  AddValues(*response, master->GetStationURLs());
   ObjDupProtocol::Send(m_pEndPoint.Get(), *response, EndPoint::kReliable);
   SetToComplete();
 }
