@@ -134,12 +134,22 @@ void VoiceChannel::DropLostMembers() {
   }
 }
 
+// Some may yet have to hear that the last speaker has closed a stream, and would miss the next one
+// on it. So it rests for as long as there is another.
+VoiceStream* VoiceChannel::FindLongestFreeStream() {
+  VoiceStream* found = nullptr;
+  for (VoiceStream& stream : mStreams) {
+    if (!stream.IsAvailable()) continue;
+    if (!found || stream.GetReleaseTime() < found->GetReleaseTime()) found = &stream;
+  }
+  return found;
+}
+
 uint8_t VoiceChannel::GetAvailableStream(DOHandle member) {
   ScopedCS lock(Scheduler::SystemLock());
   if (!HasMainReference()) return kNoStream;
   CallMethodOperation* call = GetOwnCall();
-  const auto stream = std::ranges::find_if(mStreams, &VoiceStream::IsAvailable);
-  if (stream != mStreams.end()) {
+  if (VoiceStream* stream = FindLongestFreeStream()) {
     if (call && call->GetAttemptCount() > 1) --mWaitingCalls[GetCaller()];
     stream->GrantTo(member);
     return stream->GetID();

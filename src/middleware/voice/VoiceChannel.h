@@ -82,6 +82,9 @@ class VoiceChannel : public ReplicatedClass<VoiceChannel> {
   qList<VoiceChannelMember>::const_iterator FindMember(DOHandle member) const;
   void UpdateMembers();
 
+  /// Null while all are in use.
+  VoiceStream* FindLongestFreeStream();
+
   /// The remote call that this channel is serving, or null when the host calls it directly.
   CallMethodOperation* GetOwnCall() const;
   DOHandle GetCallingStation() const;

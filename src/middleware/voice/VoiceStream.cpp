@@ -33,6 +33,7 @@ void VoiceStream::GrantTo(DOHandle member) {
 }
 
 void VoiceStream::TakeBack() {
+  if (!mAvailable) mReleaseTime = Time::GetTime();
   mAvailable = true;
   mHolder = {};
 }

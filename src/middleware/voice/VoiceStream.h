@@ -33,6 +33,8 @@ class VoiceStream {
   bool IsAvailable() const { return mAvailable; }
   void GrantTo(DOHandle member);
   void TakeBack();
+  /// When it was last taken back; 0 for a stream that has never been granted.
+  Time GetReleaseTime() const { return mReleaseTime; }
   /// On the master, whom it has been granted to.
   DOHandle GetHolder() const { return mHolder; }
 
@@ -46,6 +48,7 @@ class VoiceStream {
   bool mOpen = false;
   bool mAvailable = true;
   DOHandle mHolder;
+  Time mReleaseTime;
 };
 
 }  // namespace Dideze

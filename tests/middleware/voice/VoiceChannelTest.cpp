@@ -265,6 +265,23 @@ TEST_F(VoiceChannelTest, TheStreamOfASpeakerWhoDiesGoesToTheNext) {
   EXPECT_TRUE(At(0).Run([] { return TheStream().GetOwner() == kCat; }));
 }
 
+TEST_F(VoiceChannelTest, TheNextSpeakerIsHeardWhereTheLastHasYetToClose) {
+  mAfterFacade = [] {
+    sDescribe = [](VoiceChannel& channel) {
+      channel.SetCodecID(0);
+      channel.SetStreamCount(2);
+    };
+  };
+  FormChannel();
+  LetBobSpeak();
+  At(1).Run([] { Send<&VoiceChannel::ReleaseStream>(RMCContext::ToMaster, kStream); });
+  Wait(200);
+  AskForStream(2, kCat);
+  At(2).Run([] { TellOthers<&VoiceChannel::OpenLocalStream>(sGranted, kCat); });
+  Wait(200);
+  EXPECT_EQ(At(0).Run([] { return Channel().GetStream(1)->GetOwner(); }), kCat);
+}
+
 TEST_F(VoiceChannelTest, ASpeakerReclaimsItsStreamFromEachNewMasterAndAFormerOneForgetsIt) {
   FormChannel();
   LetBobSpeak();
