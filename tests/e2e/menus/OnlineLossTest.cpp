@@ -2,6 +2,7 @@
 
 #include "e2e/menus/OnlinePlay.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/menus/save/MemcardMgr.h"
 
 namespace {
 
@@ -12,6 +13,7 @@ TEST_F(OnlinePlay, ScoresOutliveACrashOnTheResults) {
   ExpectTheSameResults();
   const String song = Run(kBob, "{results_panel get song}");
   const String score = Run(kBob, "{results_panel get score}");
+  On(kBob, [] { TheMemcardMgr->FinishSaving(); });
   Kill(kBob);
   mPlayers.clear();
   Quit();

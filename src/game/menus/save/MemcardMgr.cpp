@@ -64,6 +64,7 @@ void MemcardMgr::OnSaveGame(bool overwrite) {
 void MemcardMgr::OnLoadGame() { TheUI->Handle(MCResultMsg(LoadGame()), false); }
 
 MCResult MemcardMgr::SaveGame(bool overwrite) {
+  FinishSaving();
   const MCResult result = TrySaveGame(overwrite);
   mHasFailed = result != kMCSuccess;
   return result;
@@ -71,15 +72,35 @@ MCResult MemcardMgr::SaveGame(bool overwrite) {
 
 MCResult MemcardMgr::TrySaveGame(bool overwrite) {
   if (!mOwnsFolder) return kMCBusy;
+  const std::vector<uint8_t> image = MakeSaveImage();
+  const SaveThread drawing;
+  return Write(image, overwrite);
+}
+
+bool MemcardMgr::SaveGameInBackground() {
+  FinishSaving();
+  mHasFailed = !mOwnsFolder;
+  if (mHasFailed) return false;
+  mWriter.emplace("save", [this, image = MakeSaveImage()](platform::Thread&) {
+    mHasFailed = Write(image, true) != kMCSuccess;
+  });
+  return true;
+}
+
+void MemcardMgr::FinishSaving() { mWriter.reset(); }
+
+MCResult MemcardMgr::Write(std::span<const uint8_t> image, bool overwrite) const {
   const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
   MCResult result = Obstacle(save, overwrite);
   if (result == kMCSuccess) result = mContainer.CheckContainerSpace(kBlocksNeeded);
-  if (result == kMCSuccess) result = StreamSaveGame();
+  if (result == kMCSuccess && image.empty()) result = kMCGeneralError;
+  if (result == kMCSuccess) result = mContainer.WriteFile(kSaveFilename, image);
   if (result == kMCSuccess) EnsureBanner();
   return result;
 }
 
 MCResult MemcardMgr::LoadGame() {
+  FinishSaving();
   mOwnsFolder = mLock.Acquire();
   const MCResult save = mContainer.ValidateFile(kSaveFilename, kSaveFileBytes);
   if (save == kMCFileNotFound) {
@@ -88,13 +109,6 @@ MCResult MemcardMgr::LoadGame() {
     return room == kMCSuccess ? kMCFileNotFound : room;
   }
   return save == kMCSuccess ? StreamLoadGame() : save;
-}
-
-MCResult MemcardMgr::StreamSaveGame() {
-  const std::vector<uint8_t> image = MakeSaveImage();
-  if (image.empty()) return kMCGeneralError;
-  const SaveThread drawing;
-  return mContainer.WriteFile(kSaveFilename, image);
 }
 
 MCResult MemcardMgr::StreamLoadGame() {
@@ -107,7 +121,7 @@ MCResult MemcardMgr::StreamLoadGame() {
 }
 
 // Only people read it, so no save or load depends on it.
-void MemcardMgr::EnsureBanner() {
+void MemcardMgr::EnsureBanner() const {
   if (mContainer.ValidateFile(kBanFilename, kBannerBytes) == kMCSuccess) return;
   std::vector<uint8_t> banner(kBannerBytes);
   std::copy(kBannerText.begin(), kBannerText.end(), banner.begin());

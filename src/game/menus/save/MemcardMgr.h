@@ -1,9 +1,14 @@
 #pragma once
 
+#include <atomic>
+#include <optional>
+#include <span>
+
 #include "engine/obj/MsgSource.h"
 #include "engine/os/save/MCContainer.h"
 #include "game/band/profile/ProfileSaveState.h"
 #include "platform/machine/FileLock.h"
+#include "platform/machine/Thread.h"
 
 /// A save or a load has ended. It goes to the current screen.
 struct MCResultMsg : Message {
@@ -28,8 +33,8 @@ struct SaveLoadAllCompleteMsg : Message {
 };
 
 /// Writes the saved game to the user's data folder and reads it back; scripts know it as
-/// "memcardmgr". An operation ends within its call. While it waits for the disk, a second thread
-/// keeps the picture alive.
+/// "memcardmgr". An operation ends within its call, and a second thread meanwhile keeps the picture
+/// alive; only a save in the background lets the game go on.
 class MemcardMgr : public MsgSource {
  public:
   static constexpr char kSaveFilename[] = "kstrova2.dat";
@@ -48,6 +53,11 @@ class MemcardMgr : public MsgSource {
   /// earlier save.
   MCResult SaveGame(bool overwrite);
   MCResult LoadGame();
+  /// Overwrites with what there is now, and tells its outcome by HasFailed. False when the folder
+  /// is another game's.
+  bool SaveGameInBackground();
+  /// Waits for that, as every other operation does.
+  void FinishSaving();
   /// False while another game saves to the folder: what this one loaded may be out of date by the
   /// time that it would save, so each save is refused until it has loaded again.
   bool OwnsFolder() const { return mOwnsFolder; }
@@ -69,14 +79,16 @@ class MemcardMgr : public MsgSource {
   MemcardMgr();
 
   MCResult TrySaveGame(bool overwrite);
-  MCResult StreamSaveGame();
+  /// Runs on any thread.
+  MCResult Write(std::span<const uint8_t> image, bool overwrite) const;
+  void EnsureBanner() const;
   MCResult StreamLoadGame();
-  void EnsureBanner();
 
   MCContainer mContainer;
   platform::FileLock mLock;
   bool mOwnsFolder = false;
-  bool mHasFailed = false;
+  std::atomic<bool> mHasFailed = false;
+  std::optional<platform::Thread> mWriter;
 };
 
 extern MemcardMgr* TheMemcardMgr;

@@ -129,6 +129,7 @@ bool SaveScreen::SavingIsOn() {
 bool SaveScreen::AutosaveIsEnabled() { return SavingIsOn() && TheProfileMgr->CanSave(); }
 
 MCResult SaveScreen::SaveChanges() {
+  TheMemcardMgr->FinishSaving();
   return IsReasonToAutosave(false) ? TheMemcardMgr->SaveGame(true) : kMCSuccess;
 }
 

@@ -274,7 +274,7 @@ void SaveScreen::BeginAutosave() {
 }
 
 void SaveScreen::SaveUnseen() {
-  if (IsReasonToAutosave(false) && SaveChanges() == kMCSuccess) Complete(kSaveStateValid);
+  if (IsReasonToAutosave(false) && TheMemcardMgr->SaveGameInBackground()) Complete(kSaveStateValid);
 }
 
 void SaveScreen::Complete(ProfileSaveState state) {

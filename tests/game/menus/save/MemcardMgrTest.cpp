@@ -1,6 +1,9 @@
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
+#include <fstream>
+#include <limits>
 
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/songs/SongMgr.h"
@@ -164,6 +167,23 @@ TEST_F(MemcardMgrTest, AWriteThatFailsOrIsKilledLeavesTheOldSave) {
     EXPECT_EXIT((LimitFileSize(limit), SaveScore(1000)), testing::KilledBySignal(SIGKILL), "");
     EXPECT_EQ(ScoreAfterRestart(), 900);
   }
+}
+
+TEST_F(MemcardMgrTest, TheGameGoesOnWhileABackgroundSaveWaitsForTheDisk) {
+  ASSERT_EQ(SaveScore(900), kMCSuccess);
+  const String draft = PathOf("kstrova2.dat.new");
+  mkfifo(draft.c_str(), S_IRUSR | S_IWUSR);
+  TheProfile().RecordHighScore("song", 4, 1000);
+  EXPECT_TRUE(TheMemcardMgr->SaveGameInBackground());
+  EXPECT_EQ(platform::StatusOf(PathOf("kstrova2.dat"))->size, kFileBytes);
+
+  // A pipe takes what is written, but cannot say that it is safe.
+  std::ifstream(draft).ignore(std::numeric_limits<std::streamsize>::max());
+  TheMemcardMgr->FinishSaving();
+  EXPECT_TRUE(TheMemcardMgr->HasFailed());
+  EXPECT_TRUE(TheMemcardMgr->SaveGameInBackground());
+  EXPECT_EQ(ScoreAfterRestart(), 1000);
+  EXPECT_FALSE(TheMemcardMgr->HasFailed());
 }
 
 TEST_F(MemcardMgrTest, WhileAnotherGameSavesToTheFolderThisOneOnlyLoads) {
