@@ -25,6 +25,16 @@ String Job::Input(std::string_view path) {
   return mInputs.emplace_back(FileMakePath(mDataFolder, path));
 }
 
+bool Job::IsPartOfSong() {
+  const String folder = FileGetPath(mSource);
+  for (const String& name : platform::ListFolder(Input(folder))) {
+    if (!name.ends_with(".song") && !name.ends_with(".score")) continue;
+    const String song = Read(FileMakePath(folder, name)).value_or("");
+    if (song.find(FileGetName(mSource)) != String::npos) return true;
+  }
+  return false;
+}
+
 std::optional<String> Job::Read(std::string_view path) {
   std::optional<String> bytes = platform::ReadWholeFile(Input(path));
   if (!bytes) Fail(MakeString("cannot read %s", path));

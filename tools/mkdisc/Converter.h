@@ -31,6 +31,8 @@ class Job {
   /// The operating system's path for a file that the result depends on. An absolute path, such as
   /// that of an installed font, stays as it is.
   String Input(std::string_view path);
+  /// Whether a song beside the source names it. It is then no sample or texture of its own.
+  bool IsPartOfSong();
   /// Fails the job when the file cannot be read.
   std::optional<String> Read(std::string_view path);
   /// A file of script data with its includes, loops and templates expanded as in a scene source.

@@ -34,14 +34,16 @@ size_t SequenceLength(std::string_view text) {
   return whole ? length : 1;
 }
 
-/// The plain form of a typographic mark that Latin-1 lacks, or else '?'.
-char PlainForm(std::string_view mark) {
-  static constexpr std::pair<std::string_view, char> kForms[] = {
-      {"‘", '\''}, {"’", '\''}, {"‚", '\''}, {"′", '\''}, {"“", '"'}, {"”", '"'}, {"„", '"'},
-      {"″", '"'},  {"‐", '-'},  {"‑", '-'},  {"‒", '-'},  {"–", '-'}, {"—", '-'}, {"−", '-'},
+/// The plain form of a mark or letter that Latin-1 lacks, or else "?".
+std::string_view PlainForm(std::string_view character) {
+  using Form = std::pair<std::string_view, std::string_view>;
+  static constexpr Form kForms[] = {
+      {"‘", "'"},  {"’", "'"},  {"‚", "'"},  {"′", "'"},  {"“", "\""},  {"”", "\""},
+      {"„", "\""}, {"″", "\""}, {"‐", "-"},  {"‑", "-"},  {"‒", "-"},   {"–", "-"},
+      {"—", "-"},  {"−", "-"},  {"Œ", "OE"}, {"œ", "oe"}, {"…", "..."},
   };
-  const auto form = std::ranges::find(kForms, mark, &std::pair<std::string_view, char>::first);
-  return form == std::end(kForms) ? '?' : form->second;
+  const auto form = std::ranges::find(kForms, character, &Form::first);
+  return form == std::end(kForms) ? "?" : form->second;
 }
 
 const char* EnglishOrdinalSuffix(int64_t number) {

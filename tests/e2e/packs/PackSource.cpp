@@ -37,7 +37,7 @@ void AddLines(ChartTrack& track, bool hasPhrases) {
 
 }  // namespace
 
-PackSource::PackSource() {
+PackSource::PackSource(std::string_view name) : mName(name) {
   Write("mono.wav", WaveFileBytes({}));
   WriteChart({});
 }
@@ -58,16 +58,16 @@ void PackSource::WriteChart(const ChartShape& shape) const {
 }
 
 void PackSource::Write(std::string_view name, std::string_view bytes) const {
-  mFolder.Write(MakeString("songs/tune/%s", name), bytes);
+  mFolder.Write(MakeString("songs/%s/%s", mName, name), bytes);
 }
 
 std::string PackSource::Read(std::string_view name) const {
-  return mFolder.Read(MakeString("songs/tune/%s", name));
+  return mFolder.Read(MakeString("songs/%s/%s", mName, name));
 }
 
 void PackSource::WriteSong(std::string_view record, std::string_view tracks) const {
-  mFolder.Write(kSongPath,
-                MakeString("(record %s)\n(chart \"notes.mid\")\n(tracks %s)\n", record, tracks));
+  Write(mName + ".song",
+        MakeString("(record %s)\n(chart \"notes.mid\")\n(tracks %s)\n", record, tracks));
 }
 
 std::string RunMkdisc(const TempFolder& source, std::string_view packFolder) {

@@ -17,13 +17,11 @@ struct ChartShape {
   bool hasPhrases = true;
 };
 
-/// A player's own song, "tune", in the files that mkdisc makes a pack of. There are a chart and
+/// A player's own song in the files that mkdisc makes a pack of. There are a chart and
 /// "mono.wav" from the start.
 class PackSource {
  public:
-  static constexpr char kSongPath[] = "songs/tune/tune.song";
-
-  PackSource();
+  explicit PackSource(std::string_view name = "tune");
 
   void WriteChart(const ChartShape& shape) const;
   /// A file beside the song.
@@ -35,6 +33,7 @@ class PackSource {
   std::string MakePack(std::string_view packFolder) const { return RunMkdisc(mFolder, packFolder); }
 
  private:
+  std::string mName;
   TempFolder mFolder;
 };
 

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "e2e/packs/PackSource.h"
+#include "engine/ui/UIManager.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
@@ -86,6 +87,20 @@ TEST_P(PackTest, IsPlayedToItsEndWithEveryPart) {
 
 INSTANTIATE_TEST_SUITE_P(Packs, PackTest, testing::ValuesIn(kSoundPacks),
                          [](const auto& info) { return info.param.name; });
+
+using PackNameTest = PlayTest;
+
+TEST_F(PackNameTest, MayHoldADot) {
+  const PackSource source("no.1");
+  source.WriteSong(MakeString("%s %s", kSoundPacks[0].texts, kFullRank), R"((backing "mono.wav"))");
+  ASSERT_THAT(source.MakePack(mUserFolder.PathOf("packs/mine")), HasSubstr("converted"));
+  Form({{kTrackVocals}});
+  Script(
+      "{new UIScreen preload_screen (panels preload_panel)}"
+      "{meta_performer set_song no.1} {ui goto_screen preload_screen}");
+  ASSERT_TRUE(Band().RunUntil([] { return !TheUI->InTransition(); }));
+  EXPECT_TRUE(Script("{preload_panel get preload_ok}").Bool());
+}
 
 class PackMistakesTest : public testing::Test {
  protected:
@@ -186,6 +201,18 @@ TEST_F(PackMistakesTest, ASongNeedsAPlaceAndANameOfItsOwn) {
     source.Write(place, mSource.Read("tune.song"));
     EXPECT_THAT(RunMkdisc(source, Pack()), HasSubstr("Move this to songs/tune/tune.song"));
   }
+}
+
+TEST_F(PackMistakesTest, ALargeCoverIsShrunkAndMadeIntoOneTexture) {
+  mSource.Write("cover.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="2048" height="1024">
+                                <rect width="9" height="9"/></svg>)");
+  mSource.WriteSong(MakeString("%s) (cover \"cover.svg\"", kRecord), kTracks);
+  ASSERT_THAT(mSource.MakePack(Pack()), HasSubstr("converted"));
+  const String folder = mPacks.PathOf("mine/songs/tune/gen");
+  EXPECT_THAT(platform::ListFolder(folder),
+              testing::UnorderedElementsAre("tune_nomip_keep.bmp_wii", "tune_weights.bin"));
+  EXPECT_THAT(mPacks.Read("mine/songs/tune/gen/tune_nomip_keep.bmp_wii"),
+              testing::SizeIs(32 + 512 * 256 * 4));
 }
 
 TEST_F(PackMistakesTest, SoundThatEndsEarlyIsRemarkedOn) {

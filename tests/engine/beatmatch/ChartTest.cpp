@@ -71,7 +71,7 @@ TEST_F(ChartTest, AChartThatCannotBePlayedFailsTheLoadWithItsReason) {
   const std::pair<std::string, const char*> cases[]{
       {mChart.File(), "lacks a player's part"},
       {mChart.File(0), "the division"},
-      {ChartBuilder().File(), "needs a tempo track and another"},
+      {ChartBuilder().File(), "a track for the tempo"},
       {"RIFF and so on", "not a MIDI file"},
   };
   for (const auto& [file, reason] : cases) {

@@ -103,7 +103,7 @@ TEST_F(TextTest, ConvertsBetweenLatin1AndUtf8) {
   EXPECT_EQ(ASCIItoUTF8("na\xEFve\xA9"), "naïve©");
   EXPECT_EQ(UTF8toASCII("naïve©"), "na\xEFve\xA9");
   EXPECT_EQ(UTF8toASCII("caf\xE9"), "caf\xE9");
-  EXPECT_EQ(UTF8toASCII("“Don’t” – 東"), "\"Don't\" - ?");
+  EXPECT_EQ(UTF8toASCII("“Don’t” – cœur… 東"), "\"Don't\" - coeur... ?");
 }
 
 TEST_F(TextTest, HyphenatesWhereTheHighestLevelIsOdd) {

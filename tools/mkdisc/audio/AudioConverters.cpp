@@ -10,7 +10,6 @@
 #include "mkdisc/audio/SampleWriter.h"
 #include "mkdisc/audio/SoundRecipe.h"
 #include "mkdisc/scene/SceneWriter.h"
-#include "platform/machine/Storage.h"
 
 namespace mkdisc {
 namespace {
@@ -28,19 +27,8 @@ void WriteSample(Job& job, std::string_view path, const SampleOptions& options) 
   }
 }
 
-/// Whether a song beside the file names it.
-bool IsSongTrack(Job& job) {
-  const String folder = FileGetPath(job.Source());
-  for (const String& name : platform::ListFolder(job.Input(folder))) {
-    if (!name.ends_with(".song")) continue;
-    const String song = job.Read(FileMakePath(folder, name)).value_or("");
-    if (song.find(FileGetName(job.Source())) != String::npos) return true;
-  }
-  return false;
-}
-
 void ConvertWave(Job& job) {
-  if (FileGetName(FileGetPath(job.Source())) == kStemFolder || IsSongTrack(job)) return;
+  if (FileGetName(FileGetPath(job.Source())) == kStemFolder || job.IsPartOfSong()) return;
   WriteSample(job, job.Source(), {});
 }
 

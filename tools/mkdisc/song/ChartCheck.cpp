@@ -10,6 +10,7 @@
 #include "engine/math/Scalar.h"
 #include "engine/math/TempoMap.h"
 #include "engine/os/stream/BufStream.h"
+#include "engine/system/Debug.h"
 #include "engine/system/SystemConfig.h"
 #include "engine/system/data/DataFile.h"
 #include "engine/system/data/DataMacro.h"
@@ -40,6 +41,43 @@ struct PartNotes {
   TickSpan lastFill;
 };
 
+/// Catches what the game would warn of. One slip may be in every bar, so each kind is kept once.
+class ChartWarnings {
+ public:
+  explicit ChartWarnings(const String& chart)
+      : mPrefix(chart + ": "),
+        mFormer(SetWarningHandler([this](std::string_view text) { Add(text); })) {}
+  ~ChartWarnings() { SetWarningHandler(std::move(mFormer)); }
+
+  String First() const { return mKinds.empty() ? String() : mKinds[0].first; }
+  void RemarkOn(Job& job) const {
+    for (const Kind& kind : mKinds) {
+      job.Remark(kind.count == 1 ? kind.first
+                                 : MakeString("%s, and %d more such", kind.first, kind.count - 1));
+    }
+  }
+
+ private:
+  struct Kind {
+    String words;  ///< Without the place.
+    String first;
+    int count = 0;
+  };
+
+  void Add(std::string_view text) {
+    if (text.starts_with(mPrefix)) text.remove_prefix(mPrefix.size());
+    String words(text);
+    std::erase_if(words, [](char c) { return (c >= '0' && c <= '9') || c == ':'; });
+    const auto known = std::ranges::find(mKinds, words, &Kind::words);
+    Kind& kind = known != mKinds.end() ? *known : mKinds.emplace_back(words, String(text));
+    ++kind.count;
+  }
+
+  String mPrefix;
+  std::vector<Kind> mKinds;
+  WarningHandler mFormer;
+};
+
 /// Gathers what the game needs of a chart, as the game's parser finds it.
 class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
  public:
@@ -53,6 +91,7 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
     parser.ReadMidiFile(stream, name, tracks);
     while (parser.IsReading()) parser.Poll();
     if (parser.Fail()) return false;
+    mVocals.SetSongName(name);
     mIsSung = !mVocals.GetNotes().empty() || !mVocals.GetTambourineGems().empty();
     mVocals.NotesDone(*mTempoMap);
     return true;
@@ -66,6 +105,7 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
       return phrase.HasNotes() || phrase.tambourine;
     });
   }
+  const String& FirstTrack() const { return mFirstTrack; }
   bool HasEnd() const { return mEndTick.has_value(); }
   float EndMs() const { return MsAt(mEndTick.value_or(0)); }
   /// Whether there is time to finish the part.
@@ -80,7 +120,10 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   }
 
   void OnText(int tick, std::string_view text, uint8_t type) override {
-    if (type == kMidiTrackName) mIsEventTrack = text == "EVENTS";
+    if (type == kMidiTrackName) {
+      if (mFirstTrack.empty()) mFirstTrack = text;
+      mIsEventTrack = text == "EVENTS";
+    }
     if (!mIsEventTrack) return;
     if (text.starts_with("[end]") && !mEndTick) mEndTick = tick;
     if (text.starts_with("[coda]")) mCodaTick = tick;
@@ -121,6 +164,7 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   PartNotes* mPart = nullptr;  ///< Of the track being read.
   VocalNoteList mVocals;
   bool mIsSung = false;
+  String mFirstTrack;
   bool mIsEventTrack = false;
   std::optional<int> mEndTick;
   std::optional<int> mCodaTick;
@@ -147,7 +191,10 @@ String FaultOf(ChartSurvey& survey, const char* name, const char* track) {
   const bool isVocals = name == std::string_view("vocals");
   const PartNotes& part = survey.Part(name);
   if (isVocals ? !survey.IsSung() : part.IsEmpty()) {
-    return MakeString("The rank names %s, but the chart has no notes on a track %s", name, track);
+    return survey.FirstTrack() == track
+               ? MakeString("%s is the first track, which is for the tempo alone", track)
+               : MakeString("The rank names %s, but the chart has no notes on a track %s", name,
+                            track);
   }
   if (isVocals && !survey.HasSungPhrases()) {
     return MakeString("%s has no phrases: put a note 105 under each line that is sung", track);
@@ -180,7 +227,10 @@ std::optional<ChartSummary> CheckChart(Job& job, std::span<const uint8_t> chart,
   // The parser sets the tempo of the whole program.
   const auto lock = LockScripts();
   ChartSurvey survey;
-  if (!survey.Read(chart, job.Source())) return fail("The chart is not a sound MIDI file");
+  const ChartWarnings warnings(job.Source());
+  if (!survey.Read(chart, job.Source())) {
+    return fail("The chart is not a sound MIDI file: " + warnings.First());
+  }
   if (!survey.HasEnd()) return fail("The chart lacks the text [end] on a track EVENTS");
 
   ChartSummary summary{.endMs = survey.EndMs()};
@@ -199,6 +249,7 @@ std::optional<ChartSummary> CheckChart(Job& job, std::span<const uint8_t> chart,
       job.Remark(MakeString("%s has no gems for %s", track, level.LiteralText()));
     }
   }
+  warnings.RemarkOn(job);
   if (lacks->Size() > 1) record.Append(lacks);
   return summary;
 }

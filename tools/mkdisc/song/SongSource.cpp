@@ -26,6 +26,15 @@ void MixInto(AudioClip& track, AudioClip more) {
   }
 }
 
+/// A slip of the pen would let a part sound on while its player misses.
+void RemarkOnName(Job& job, Symbol track) {
+  constexpr std::string_view kUnplayed[] = {"backing", "keys"};
+  if (IsPlayed(track) || std::ranges::count(kUnplayed, track.View()) > 0) return;
+  job.Remark(MakeString(
+      "No part is called %s, so that track is backing. The parts are drum, bass, guitar and vocals",
+      track));
+}
+
 void AddFile(Job& job, Symbol instrument, const String& file, std::vector<Stem>& stems) {
   constexpr size_t kStereo = 2;
   std::optional<AudioClip> clip = ReadClip(job, job.Beside(file));
@@ -102,6 +111,7 @@ std::vector<Stem> ReadStems(Job& job, const DataArray* source) {
   std::vector<Stem> stems;
   for (const DataNode& node : source->FindArray("tracks")->Nodes(1)) {
     const DataArrayPtr track = node.Array(source);
+    RemarkOnName(job, track->Sym(0));
     if (track->Size() < 2) job.Fail("A track needs a name and a file: (drum \"drums.ogg\")");
     for (int i = 1; !job.Failed() && i < track->Size(); ++i) {
       AddFile(job, track->Sym(0), track->Str(i), stems);

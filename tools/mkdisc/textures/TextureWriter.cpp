@@ -26,16 +26,15 @@ constexpr int kSideStep = 8;
 
 uint8_t* BytesOf(Image& image) { return reinterpret_cast<uint8_t*>(image.pixels.data()); }
 
-int FitSide(int side) { return std::min(RoundUp(side, kSideStep), kLongestSide); }
-
-void FitToTiles(Image& image) {
-  Image fitted{FitSide(image.width), FitSide(image.height)};
-  if (fitted.width == image.width && fitted.height == image.height) return;
-  fitted.pixels.resize(fitted.width * fitted.height);
-  stbir_resize_uint8_srgb(BytesOf(image), image.width, image.height, 0, BytesOf(fitted),
-                          fitted.width, fitted.height, 0, kChannels, kAlphaChannel, 0);
-  image = std::move(fitted);
+void Resize(Image& image, int width, int height) {
+  if (width == image.width && height == image.height) return;
+  Image resized{width, height, std::vector<Rgba>(width * height)};
+  stbir_resize_uint8_srgb(BytesOf(image), image.width, image.height, 0, BytesOf(resized), width,
+                          height, 0, kChannels, kAlphaChannel, 0);
+  image = std::move(resized);
 }
+
+int FitSide(int side) { return std::min(RoundUp(side, kSideStep), kLongestSide); }
 
 /// Gives each clear pixel the colour of the nearest visible one. Filtering mixes colour in whatever
 /// its alpha, so clear black would draw a dark fringe round every shape.
@@ -80,6 +79,7 @@ std::vector<uint8_t> ImageFile(const RndBitmap& bitmap) {
 
 /// "a.svg" and "a.dxt.svg" are known to scenes as "a.png", and "a.bmp.svg" as "a.bmp".
 void ConvertPicture(Job& job) {
+  if (job.IsPartOfSong()) return;
   std::optional<Image> image = ReadPicture(job, job.Source());
   if (!image) return;
 
@@ -116,8 +116,15 @@ std::optional<Image> ReadPicture(Job& job, std::string_view path) {
   return image;
 }
 
+void LimitSize(Image& image, int longestSide) {
+  const int longest = std::max(image.width, image.height);
+  if (longest <= longestSide) return;
+  const auto scaled = [&](int side) { return std::max(1, side * longestSide / longest); };
+  Resize(image, scaled(image.width), scaled(image.height));
+}
+
 std::vector<uint8_t> TextureBytes(Image image, TextureFormat format) {
-  FitToTiles(image);
+  Resize(image, FitSide(image.width), FitSide(image.height));
   BleedColor(image);
   RndBitmap bitmap;
   bitmap.Create(image.width, image.height, 0, 32, RndBitmap::kRedFirst, nullptr, BytesOf(image));

@@ -83,7 +83,8 @@ void SongParser::ReadMidiFile(BinStream& stream, std::string_view filename,
 
 void SongParser::Poll() {
   if (!mReader || !mReader->ReadSomeEvents(kEventsPerPoll)) return;
-  if (!mReader->Fail() && !mHasMaps) Error("a chart needs a tempo track and another after it", -1);
+  if (!mReader->Fail() && !mHasMaps)
+    Error("a chart has a track for the tempo and one for each part (format 1)", -1);
   mFailed = mReader->Fail() || !mHasMaps;
   mReader.reset();
   if (!mFailed && AdvancePass()) StartPass();

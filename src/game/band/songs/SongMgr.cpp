@@ -162,7 +162,7 @@ String SongMgr::SongFilePath(Symbol song, std::string_view suffix) const {
   if (!HasSong(song)) return {};
   const DataArray* alternate = Entry(song, "alternate_path");
   if (!alternate) return MakeString("%s%s", SongPath(song), suffix);
-  const String base = FileGetBase(SongPath(song));
+  const String base = FileGetName(SongPath(song));
   return MakeString("%s%s/%s%s", alternate->Str(1), base, base, suffix);
 }
 

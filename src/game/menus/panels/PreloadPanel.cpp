@@ -64,7 +64,7 @@ void PreloadPanel::StartCache() {
   if (!audio) return;
   mCache->StartSet(kOldPriority);
   AddFile(TheSongMgr->SongFilePath(song, ".vesk"));
-  AddFile(MakeString("%s/gen/%s_weights.bin", FileGetPath(path), FileGetBase(path)));
+  AddFile(MakeString("%s/gen/%s_weights.bin", FileGetPath(path), FileGetName(path)));
   AddFile(TheSongMgr->GetPanPath(song));
   AddFile(audio->Find<String>("midi_file"), audio);
   mCache->EndSet();

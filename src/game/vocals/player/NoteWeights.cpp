@@ -18,7 +18,7 @@ constexpr float kTypicalNoteMs = 250;
 
 void NoteWeights::LoadWeights(std::string_view songRoot) {
   const String path =
-      MakeString("%s/gen/%s_weights.bin", FileGetPath(songRoot), FileGetBase(songRoot));
+      MakeString("%s/gen/%s_weights.bin", FileGetPath(songRoot), FileGetName(songRoot));
   SetCurve(FileReadAll(path).value_or(std::vector<uint8_t>()));
 }
 

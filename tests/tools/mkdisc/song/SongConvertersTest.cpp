@@ -59,6 +59,14 @@ TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
   EXPECT_GT(mPacks.Read("pack/songs/cafe/cafe.pan").size(), 1000) << "to judge spoken words by";
 }
 
+TEST_F(SongConvertersTest, ASlipThatTheChartRepeatsIsRemarkedOnOnce) {
+  for (const int difficulty : {0, 1, 2, 3}) mDrums.Gem(480, {1}, 60, difficulty);
+  for (const int tick : {960, 1440}) mDrums.Text(tick, "[mix 4 drums0]");
+  mEvents.Text(1920, "[end]");
+  EXPECT_THAT(Build(mChart.File()).remarks,
+              ElementsAre(HasSubstr("no difficulty at 1:3:000, and 1 more such")));
+}
+
 TEST(SpeechReferenceTest, TheGameReadsTheRecordedVoiceAtAnySampleRate) {
   TempFolder folder;
   for (const int sampleRate : {44100, 48000}) {
@@ -87,8 +95,7 @@ TEST(SpeechReferenceTest, ASilentTrackIsNoReference) {
 }
 
 TEST_F(SongConvertersTest, AChartThatCannotBePlayedIsRefused) {
-  EXPECT_THAT(Build("chart").errors, ElementsAre(HasSubstr("not a sound MIDI file")));
-  mWarnings.Take();
+  EXPECT_THAT(Build("chart").errors, ElementsAre(HasSubstr("sound MIDI file: not a MIDI file")));
   EXPECT_THAT(Build(mChart.File()).errors, ElementsAre(HasSubstr("lacks the text [end]")));
   mEvents.Text(9600, "[end]").Text(1920, "[coda]");
   EXPECT_THAT(Build(mChart.File()).errors,
