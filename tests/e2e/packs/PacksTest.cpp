@@ -203,7 +203,7 @@ TEST_F(PackMistakesTest, ASongNeedsAPlaceAndANameOfItsOwn) {
   }
 }
 
-TEST_F(PackMistakesTest, ALargeCoverIsShrunkAndMadeIntoOneTexture) {
+TEST_F(PackMistakesTest, ALargeCoverIsShrunkToOneSquareTexture) {
   mSource.Write("cover.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="2048" height="1024">
                                 <rect width="9" height="9"/></svg>)");
   mSource.WriteSong(MakeString("%s) (cover \"cover.svg\"", kRecord), kTracks);
@@ -212,7 +212,7 @@ TEST_F(PackMistakesTest, ALargeCoverIsShrunkAndMadeIntoOneTexture) {
   EXPECT_THAT(platform::ListFolder(folder),
               testing::UnorderedElementsAre("tune_nomip_keep.bmp_wii", "tune_weights.bin"));
   EXPECT_THAT(mPacks.Read("mine/songs/tune/gen/tune_nomip_keep.bmp_wii"),
-              testing::SizeIs(32 + 512 * 256 * 4));
+              testing::SizeIs(32 + 512 * 512 * 4));
 }
 
 TEST_F(PackMistakesTest, SoundThatEndsEarlyIsRemarkedOn) {

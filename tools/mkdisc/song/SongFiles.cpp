@@ -140,12 +140,13 @@ void WriteAudio(Job& job, std::vector<Stem> stems, float ms) {
 void WriteSong(Job& job, const DataArray* source, std::vector<Stem> stems,
                const ChartSummary& chart) {
   constexpr int kCoverSide = 512;
+  constexpr Rgba kSleeve{0x23, 0x28, 0x50, 0xFF};  // As where a song has no cover.
   const String base = FileGetBase(job.Source());
   WriteRecord(job, source, stems, chart.parts.empty() ? PlayedParts(stems) : chart.parts);
   WriteAudio(job, std::move(stems), chart.endMs);
   if (const DataArray* cover = source->FindArray("cover", false)) {
     if (std::optional<Image> image = ReadPicture(job, job.Beside(cover->Str(1)))) {
-      LimitSize(*image, kCoverSide);
+      MakeSquare(*image, kCoverSide, kSleeve);
       job.Write(job.Beside(MakeString("gen/%s_nomip_keep.bmp_wii", base)),
                 TextureBytes(std::move(*image), TextureFormat::kTrueColor));
     }

@@ -116,11 +116,26 @@ std::optional<Image> ReadPicture(Job& job, std::string_view path) {
   return image;
 }
 
-void LimitSize(Image& image, int longestSide) {
+void MakeSquare(Image& image, int longestSide, Rgba ground) {
   const int longest = std::max(image.width, image.height);
-  if (longest <= longestSide) return;
-  const auto scaled = [&](int side) { return std::max(1, side * longestSide / longest); };
+  const int side = std::min(longest, longestSide);
+  const auto scaled = [&](int length) { return std::max(1, length * side / longest); };
   Resize(image, scaled(image.width), scaled(image.height));
+
+  Image square{side, side, std::vector<Rgba>(side * side, ground)};
+  const int left = (side - image.width) / 2;
+  const int top = (side - image.height) / 2;
+  for (int i = 0; i < std::ssize(image.pixels); ++i) {
+    const Rgba& over = image.pixels[i];
+    Rgba& under = square.pixels[(top + i / image.width) * side + left + i % image.width];
+    const auto blend = [&over](uint8_t& below, uint8_t above) {
+      below = static_cast<uint8_t>((above * over.a + below * (255 - over.a)) / 255);
+    };
+    blend(under.r, over.r);
+    blend(under.g, over.g);
+    blend(under.b, over.b);
+  }
+  image = std::move(square);
 }
 
 std::vector<uint8_t> TextureBytes(Image image, TextureFormat format) {

@@ -29,8 +29,8 @@ std::optional<Image> DecodeImage(std::string_view bytes);
 /// An SVG, PNG or JPEG file that the job depends on. One that cannot be read fails the job.
 std::optional<Image> ReadPicture(Job& job, std::string_view path);
 
-/// Shrinks a picture that is larger, in its own proportions.
-void LimitSize(Image& image, int longestSide);
+/// Puts a picture in the middle of an opaque square, and shrinks what is larger.
+void MakeSquare(Image& image, int longestSide, Rgba ground);
 
 /// An image file in a tiled layout. The picture is stretched where its sides do not suit that.
 std::vector<uint8_t> TextureBytes(Image image, TextureFormat format);
