@@ -51,7 +51,10 @@ void PackSource::WriteChart(const ChartShape& shape) const {
   if (shape.parts.find("VOCALS") != std::string_view::npos) {
     AddLines(chart.AddTrack("PART VOCALS"), shape.hasPhrases);
   }
-  chart.AddTrack("EVENTS").Text(960, "[section año_nuevo]").Text(shape.endTick, shape.end);
+  chart.AddTrack("EVENTS")
+      .Text(960, "[section año_nuevo]")
+      .Text(960, "[section intro]")
+      .Text(shape.endTick, shape.end);
   ChartTrack& beats = chart.AddTrack("BEAT");
   for (int beat = 0; beat < kEndBeat; ++beat) beats.Note(beat * kBeatTicks, beat % 4 ? 13 : 12);
   Write("notes.mid", chart.File());

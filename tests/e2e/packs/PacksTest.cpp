@@ -88,9 +88,9 @@ TEST_P(PackTest, IsPlayedToItsEndWithEveryPart) {
 INSTANTIATE_TEST_SUITE_P(Packs, PackTest, testing::ValuesIn(kSoundPacks),
                          [](const auto& info) { return info.param.name; });
 
-using PackNameTest = PlayTest;
+using PackedSong = PlayTest;
 
-TEST_F(PackNameTest, MayHoldADot) {
+TEST_F(PackedSong, IsPreloadedAndListsItsSectionsWithADotInItsName) {
   const PackSource source("no.1");
   source.WriteSong(MakeString("%s %s", kSoundPacks[0].texts, kFullRank), R"((backing "mono.wav"))");
   ASSERT_THAT(source.MakePack(mUserFolder.PathOf("packs/mine")), HasSubstr("converted"));
@@ -100,6 +100,8 @@ TEST_F(PackNameTest, MayHoldADot) {
       "{meta_performer set_song no.1} {ui goto_screen preload_screen}");
   ASSERT_TRUE(Band().RunUntil([] { return !TheUI->InTransition(); }));
   EXPECT_TRUE(Script("{preload_panel get preload_ok}").Bool());
+  Script("{practice_section_provider init_sections}");
+  EXPECT_EQ(Script("{practice_section_provider num_sections}").Int(), 1) << "Two begin as one";
 }
 
 class PackMistakesTest : public testing::Test {

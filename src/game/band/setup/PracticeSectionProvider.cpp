@@ -80,6 +80,8 @@ void PracticeSectionProvider::ReadSections(std::string_view chartPath) {
   for (size_t i = 0; i < mSections.size(); ++i) {
     setEnd(mSections[i], i + 1 < mSections.size() ? mSections[i + 1].startTick : lister.lastTick);
   }
+  std::erase_if(mSections,
+                [](const auto& section) { return section.endTick <= section.startTick; });
   setEnd(mWholeSong, lister.lastTick);
   mStartRow = 0;
 }
