@@ -5,6 +5,16 @@ set -euo pipefail
 
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
+# Answers --help with the head of the script that runs, before anything is built.
+answer_help() {
+  case " $* " in
+    *" --help "* | *" -h "*)
+      sed -n -e '1d' -e '/^#/!q' -e 's/^# \{0,1\}//p' "$0"
+      exit
+      ;;
+  esac
+}
+
 # What one script needs besides.
 more_packages=()
 

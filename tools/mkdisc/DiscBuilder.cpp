@@ -60,6 +60,9 @@ class DiscBuilder {
     if (!platform::StatusOf(mOptions.dataFolder)) {
       ScriptError(nullptr, "There is no folder %s", mOptions.dataFolder);
     }
+    if (mOptions.dataFolder == mOptions.discFolder) {
+      ScriptError(nullptr, "What is made needs another folder than %s", mOptions.dataFolder);
+    }
     mWriter.AddLayoutFolder(InData(kLayoutFolder));
     if (trap.Failed()) mReport.errors.push_back(trap.Error());
     return !trap.Failed();
@@ -69,7 +72,7 @@ class DiscBuilder {
     for (const String& name : platform::ListFolder(InData(folder))) {
       const String source = FileMakePath(folder, name);
       const std::optional<platform::FileStatus> status = platform::StatusOf(InData(source));
-      if (!status || name.starts_with('.')) continue;
+      if (!status || name.starts_with('.') || InData(source) == mOptions.discFolder) continue;
       if (status->isFolder) {
         Plan(source);
       } else if (const Converter* converter = ConverterFor(name)) {

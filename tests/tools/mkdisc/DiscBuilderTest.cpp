@@ -33,10 +33,9 @@ class DiscBuilderTest : public EngineTest {
 
   void Put(const String& path, std::string_view text) { mWork.Write(mData + "/" + path, text); }
   String OnDisc(const String& path) { return mWork.Read("disc/" + path); }
-  mkdisc::BuildReport Build() {
+  mkdisc::BuildReport Build(std::string_view disc = "disc") {
     return BuildDisc(
-        {mWork.PathOf(mData), mWork.PathOf("disc"), mWork.PathOf("code"), mWork.PathOf("program"),
-         3},
+        {mWork.PathOf(mData), mWork.PathOf(disc), mWork.PathOf("code"), mWork.PathOf("program"), 3},
         mkdisc::Toolset{.converters = {{".shout", &Shout, "shout"}, {".chart", &WriteChart}}});
   }
   int Converted() {
@@ -95,6 +94,12 @@ TEST_F(DiscBuilderTest, ADiscThatWasCopiedFollowsItsNewSources) {
   Put("config/a.dta", "(a 2)");
   EXPECT_EQ(Converted(), 1);
   EXPECT_EQ(OnDisc("config/a.dta"), "(a 2)");
+}
+
+TEST_F(DiscBuilderTest, WhatItMakesAmongItsSourcesIsNoSource) {
+  EXPECT_EQ(Build("data/out").converted, 3);
+  EXPECT_EQ(Build("data/out").converted, 0);
+  EXPECT_THAT(Build("data").errors, ElementsAre(HasSubstr("needs another folder")));
 }
 
 TEST_F(DiscBuilderTest, ListsTheChecksumsOfCharts) {

@@ -18,6 +18,11 @@
 
 namespace {
 
+constexpr char kUsage[] = R"(Usage: mkdisc SOURCES RESULT [CODE]
+Makes a pack of the songs in the folder SOURCES, or the game's own disc. Once more, it makes what has
+changed since. CODE is for the build: the folder of mkdisc's own source.
+)";
+
 /// Each area adds its converters and computed fields here.
 mkdisc::Toolset MakeToolset() {
   mkdisc::Toolset toolset;
@@ -34,9 +39,12 @@ mkdisc::Toolset MakeToolset() {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 3 && argc != 4) {
-    std::fputs("usage: mkdisc DATA_FOLDER DISC_FOLDER [CONVERTER_CODE_FOLDER]\n", stderr);
-    return EXIT_FAILURE;
+  const std::vector<std::string_view> arguments(argv + 1, argv + argc);
+  const bool asksForHelp =
+      std::ranges::count(arguments, "--help") > 0 || std::ranges::count(arguments, "-h") > 0;
+  if (asksForHelp || (argc != 3 && argc != 4)) {
+    std::fputs(kUsage, asksForHelp ? stdout : stderr);
+    return asksForHelp ? EXIT_SUCCESS : EXIT_FAILURE;
   }
   const mkdisc::BuildOptions options{
       .dataFolder = platform::AbsolutePath(argv[1]),
@@ -49,6 +57,10 @@ int main(int argc, char** argv) {
   const mkdisc::BuildReport report = mkdisc::BuildDisc(options, MakeToolset());
   SystemTerminate();
 
+  if (report.errors.empty() && report.converted + report.upToDate == 0) {
+    std::fprintf(stderr, "There are no songs in %s\n", options.dataFolder.c_str());
+    return EXIT_FAILURE;
+  }
   for (const String& remark : report.remarks) std::printf("%s\n", remark.c_str());
   for (const String& error : report.errors) std::fprintf(stderr, "%s\n", error.c_str());
   if (report.converted > 0) {

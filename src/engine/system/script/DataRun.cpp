@@ -2,6 +2,12 @@
 
 #include "engine/system/Debug.h"
 
+namespace {
+
+constexpr char kNowhere[] = "<program>";
+
+}  // namespace
+
 bool DataChargeWork(const DataArray* source, int64_t units) {
   if (!gDataRun.restricted || (gDataRun.workLeft -= units) >= 0) return true;
   ScriptError(source, "The script does too much work");
@@ -16,7 +22,7 @@ bool DataDescent::Check(const DataArray* array) {
 
 String DataLocation(const DataArray* array) {
   if (!array || array->File().Null()) array = gDataRun.command;
-  if (!array || array->File().Null()) return "<program>";
+  if (!array || array->File().Null()) return kNowhere;
   return array->Line() > 0 ? MakeString("%s:%d", array->File(), array->Line())
                            : String(array->File().View());
 }
@@ -54,7 +60,8 @@ const char* DataTypeName(DataType type) {
 void ScriptErrorText(const DataArray* source, std::string_view format,
                      std::initializer_list<FormatArg> args) {
   if (gDataRun.Failed()) return;
-  String error = DataLocation(source) + ": " + FormatArgs(format, args);
+  String error = FormatArgs(format, args);
+  if (const String place = DataLocation(source); place != kNowhere) error = place + ": " + error;
   if (!gDataRun.trap) Fatal("%s", error);
   gDataRun.trap->mError = std::move(error);
 }
