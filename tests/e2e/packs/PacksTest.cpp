@@ -219,10 +219,10 @@ TEST_F(PackMistakesTest, ALargeCoverIsShrunkToOneSquareTexture) {
 
 TEST_F(PackMistakesTest, SoundThatEndsEarlyIsRemarkedOn) {
   mSource.Write("mono.wav", WaveFileBytes({.seconds = 3}));
-  mSource.WriteSong(kRecord, kTracks);
+  mSource.WriteSong(MakeString("%s (preview 3000 9000)", kRecord), kTracks);
   EXPECT_THAT(mSource.MakePack(Pack()),
               AllOf(HasSubstr("The tracks end after 3.0 seconds, and the chart after 10.0"),
-                    HasSubstr("converted")));
+                    HasSubstr("The preview is not within the song"), HasSubstr("converted")));
 }
 
 }  // namespace

@@ -31,6 +31,19 @@ DataArrayPtr DefaultPreview(const std::vector<Stem>& stems) {
   return DataArray::Of({Symbol("preview"), startMs, startMs + kLengthMs});
 }
 
+/// Gives the record a preview unless it has one that can be heard.
+void CompletePreview(Job& job, DataArray& record, const std::vector<Stem>& stems) {
+  constexpr int kSize = 3;
+  const DataArrayPtr usual = DefaultPreview(stems);
+  DataArray* preview = record.FindArray("preview", false);
+  if (!preview) return record.Append(usual);
+  if (preview->Size() < kSize) return;  // Whoever admits the record names this.
+  const float startMs = preview->Float(1);
+  if (startMs < preview->Float(2) && startMs < LengthMs(stems)) return;
+  job.Remark("The preview is not within the song, so another is chosen");
+  for (int i = 1; i < kSize; ++i) preview->Node(i) = usual->Node(i);
+}
+
 /// The block that tells the game which channel is whose. It must list the parts that are played,
 /// with channels or without, and no others: the game pairs its entries with the chart's tracks.
 DataArrayPtr AudioBlock(const String& root, const std::vector<Stem>& stems,
@@ -83,7 +96,7 @@ void WriteRecord(Job& job, const DataArray* source, const std::vector<Stem>& ste
   record->Append(
       DataArray::Of({Symbol("album_art"), source->FindArray("cover", false) != nullptr}));
   DataMergeTags(record, DataReadString(kRecordDefaults));
-  if (!record->FindArray("preview", false)) record->Append(DefaultPreview(stems));
+  CompletePreview(job, *record, stems);
   String fault;
   if (!AdmitSongRecord(DataNode(record), source, job.DiscFolder(), kLocationPack, &fault)) {
     return job.Fail(fault);
