@@ -275,6 +275,8 @@ TEST_F(MatchTest, KicksArePlayedForADrummerWhoIsInButNotAnewForTheNextController
   mMatcher->SetControllerType("joypad");
   At(1100);
   EXPECT_EQ(mResults, "hit1 ");
+  mMatcher->Poll(1700);
+  EXPECT_EQ(mResults, "hit1 hit2 ") << "However long the frame";
 }
 
 TEST_F(MatchTest, AJoypadHasFiftyMillisecondsToCompleteAChord) {

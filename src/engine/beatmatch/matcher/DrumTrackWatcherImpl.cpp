@@ -64,13 +64,15 @@ bool DrumTrackWatcherImpl::PlaysKicksAt(int tick) const {
          !Parent().InCodaFreestyle(tick, true) && !Parent().InFill(tick, true);
 }
 
+bool DrumTrackWatcherImpl::IsGamesKick(int gem) const {
+  return Gem(gem).LowestSlot() == kKickSlot && IsOpen(gem) && PlaysKicksAt(Gem(gem).tick);
+}
+
 void DrumTrackWatcherImpl::PollHook(float ms) {
   if (mNextKickGem == kNoGem) mNextKickGem = State().lastPassed + 1;
   while (mNextKickGem < Gems().NumGems() && Gem(mNextKickGem).ms <= ChartTime(ms)) {
     const int gem = mNextKickGem++;
-    if (Gem(gem).LowestSlot() == kKickSlot && IsOpen(gem) && PlaysKicksAt(Gem(gem).tick)) {
-      HitGem(ms, gem, false, false);
-    }
+    if (IsGamesKick(gem)) HitGem(ms, gem, false, false);
   }
 }
 

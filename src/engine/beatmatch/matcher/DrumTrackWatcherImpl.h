@@ -10,6 +10,8 @@ class DrumTrackWatcherImpl : public TrackWatcherImpl {
  private:
   bool JudgeSwing(int slot, bool strum, bool bounce) override;
   int NextGemAfter(int gem, bool limited) const override;
+  /// In a long frame a kick can fall due before the game has come to play it.
+  bool GemCanBePassed(int gem) const override { return gem < mNextKickGem || !IsGamesKick(gem); }
   void PollHook(float ms) override;
   void JumpHook(float ms) override { mNextKickGem = Gems().NumGemsBefore(ChartTime(ms)); }
 
@@ -17,6 +19,7 @@ class DrumTrackWatcherImpl : public TrackWatcherImpl {
   int RelevantGem(int first, int last, int slot) const;
   /// Whether the game plays the kicks there. The drummer's own then count for nothing.
   bool PlaysKicksAt(int tick) const;
+  bool IsGamesKick(int gem) const;
 
   /// None until the first poll, since another controller may have played the gems so far.
   int mNextKickGem = kNoGem;
