@@ -144,6 +144,21 @@ TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {
   AwaitScreen("results_screen", {kAnn});
 }
 
+TEST_F(OnlinePlay, WhoeverIsLeftAloneInASongMayPauseAndTryAgain) {
+  Gather({kTrackVocals, kTrackGuitar});
+  Meet();
+  StartSong(kLongestSongSeconds);
+  Kill(kBob);
+  Await("{session is_local}", {kAnn});
+  Press(kAnn, {kPadStart});
+  AwaitScreen("pause_screen", {kAnn});
+  Press(kAnn, {kPadDown, kPadGreen});
+  AwaitScreen("game_screen", {kAnn});
+  Await("{$world get rolling}", {kAnn});
+  EXPECT_EQ(Run(kAnn, "{{{$world find screen.video} get target} name}"), "close_up")
+      << "There is no lane but the singer's";
+}
+
 enum Moment : int { kInTheLobby, kWhileLoading, kInMidSong };
 
 class OnlineLoss : public OnlinePlay, public testing::WithParamInterface<Moment> {
