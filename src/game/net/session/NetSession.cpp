@@ -94,11 +94,14 @@ void NetSession::Poll() {
   DidezeSession::Poll();
 }
 
-// What the players here chose last went to the old host, and was lost if that had already gone.
+// What the players here did last, be it to leave, was lost if the old host had already gone.
 void NetSession::PollHost() {
   const uint32_t host = DidezeSession::HostMachine();
   if (mState == kJoining || host == 0 || std::exchange(mHostMachine, host) == host) return;
   for (const User* user : GetLocalPlayers()) SendChange(*user, Synchronizable::kSyncAll);
+  for (int seat = 0; seat < TheUserMgr->MaxUsers(); ++seat) {
+    if (!IsPlayerIdInList(seat)) SendDeparture(seat);
+  }
 }
 
 void NetSession::PollDepartures() {

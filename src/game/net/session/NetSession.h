@@ -202,6 +202,7 @@ class NetSession : public MsgSource {
 
   void SendToHost(const NetMessage& msg);
   void SendChange(const User& user, uint32_t mask);
+  void SendDeparture(int player);
   void SendToAllClientsExcept(const NetMessage& msg, PacketType type, uint32_t except);
   std::vector<int> RemotePlayers() const;
 

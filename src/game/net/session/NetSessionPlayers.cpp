@@ -204,13 +204,14 @@ void NetSession::RemoveLocalPlayer(int player) {
   User* user = Net::GetUser(player);
   if (!user) return;
   std::erase(mPlayers, player);
-  if (IsHost()) {
-    SendMsgToAll(PlayerLeftMsg(player));
-    CheckAllReady();
-  } else {
-    SendToHost(PlayerLeftMsg(player));
-  }
+  SendDeparture(player);
+  CheckAllReady();
   user->Reset();
+}
+
+void NetSession::SendDeparture(int player) {
+  const PlayerLeftMsg msg(player);
+  IsHost() ? SendMsgToAll(msg) : SendToHost(msg);
 }
 
 void NetSession::OnMsg(const PlayerLeftMsg& msg) {

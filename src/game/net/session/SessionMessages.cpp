@@ -108,8 +108,12 @@ void DataArrayMsg::Print(TextStream& out) const { out << Command() << '\n'; }
 bool JoinResponseMsg::IsAllowedFrom(uint32_t machine) const { return IsHost(machine); }
 bool BeginLoadingMsg::IsAllowedFrom(uint32_t machine) const { return IsHost(machine); }
 bool StartGameOnTimeMsg::IsAllowedFrom(uint32_t machine) const { return IsHost(machine); }
-bool PlayerLeftMsg::IsAllowedFrom(uint32_t machine) const { return SpeaksFor(machine, player); }
 bool ChangePlayerMsg::IsAllowedFrom(uint32_t machine) const { return SpeaksFor(machine, player); }
+
+// A new host is told again.
+bool PlayerLeftMsg::IsAllowedFrom(uint32_t machine) const {
+  return !TheNetSession->HasPlayer(player) || SpeaksFor(machine, player);
+}
 
 bool NewPlayerMsg::IsAllowedFrom(uint32_t machine) const {
   return IsHost(machine) && IsFreeSeat(player);

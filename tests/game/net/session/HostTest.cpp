@@ -135,10 +135,8 @@ TEST_F(HostTest, DropsWhatTheSenderHasNoRightTo) {
   EXPECT_TRUE(IsDropped(kPeer, StartGameOnTimeMsg(1)));
   EXPECT_TRUE(IsDropped(kPeer, FinishedLoadingMsg(kOtherPeer)));
   EXPECT_TRUE(IsDropped(kPeer, EndGameMsg(1, false)));
-  for (const int player : {-1, 0, 2, 3, 4}) {
-    EXPECT_TRUE(IsDropped(kPeer, PlayerLeftMsg(player)));
-    EXPECT_TRUE(IsDropped(kPeer, Ready(player)));
-  }
+  for (const int player : {0, 2}) EXPECT_TRUE(IsDropped(kPeer, PlayerLeftMsg(player)));
+  for (const int player : {-1, 0, 2, 3, 4}) EXPECT_TRUE(IsDropped(kPeer, Ready(player)));
   EXPECT_TRUE(IsDropped(kStranger, AddPlayerRequestMsg(User(0))));
   EXPECT_TRUE(IsDropped(kStranger, SyncObjMsg(TheNetSession->Settings(), ~0u)));
   EXPECT_TRUE(IsDropped(kStranger, EndGameMsg(1, false)));

@@ -234,6 +234,22 @@ TEST_P(HostLossTest, TheOthersStayTogetherAndOneOfThemTakesInTheNext) {
 
 INSTANTIATE_TEST_SUITE_P(Dies, HostLossTest, testing::Bool());
 
+class SecondPlayerTest : public OnlineTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(SecondPlayerTest, LeavesForAllWhileNobodyHasMissedTheHost) {
+  constexpr int kLastSeat = 3;
+  const auto onOwner = [this](auto action) { GetParam() ? action() : mCat.Run(action); };
+  GatherAtBobs();
+  onOwner([] { TheNetSession->AddLocalPlayer(kLastSeat); });
+  AwaitOnAll([] { return TheNetSession->HasPlayer(kLastSeat); });
+  OnOthers([] { StationProcess::Allow(""); });
+  mBob.Kill();
+  onOwner([] { TheNetSession->RemoveLocalPlayer(kLastSeat); });
+  AwaitOnAll([] { return TheNetSession->NumPlayers() == 2; });
+}
+
+INSTANTIATE_TEST_SUITE_P(OfTheNextHostOrAnother, SecondPlayerTest, testing::Bool());
+
 TEST_F(OnlineTest, TheGameMayEndInTheMiddleOfAJoin) {
   ASSERT_TRUE(TheNetSession->Join(FindBob()));
   RunFrames(3);
