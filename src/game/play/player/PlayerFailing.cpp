@@ -74,7 +74,8 @@ void Player::OnDisabled(int tick, bool isNews) {
     SetEnergyAutomatically(0);
     SetStreak(0);
   }
-  if (TheGamePanel->GetState() == UIPanel::kUnloaded) return;
+  // Once the song is over, the tracks have gone that would say so.
+  if (TheGamePanel->GetState() == UIPanel::kUnloaded || TheGamePanel->IsGameOver()) return;
   if (!isNews) {
     mTimesFailed = 0;
   } else {

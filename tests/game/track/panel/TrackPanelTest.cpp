@@ -242,6 +242,15 @@ TEST_F(TrackPanelTest, TheTrackOfOneWhoLeftStaysDarkInTheCoda) {
   EXPECT_EQ(FrameOf("bass/warning_rails.anim"), 8);
 }
 
+TEST_F(TrackPanelTest, NoCardComesForOneWhoLeavesOnceTheSongIsOver) {
+  Play({{kTrackGuitar}, {kTrackDrum}});
+  Band().RunToMs(1000);
+  TheGamePanel->SetGameOver(false);
+  PlayerOf(1).SetEnabledState(kPlayerDisconnected, 1);
+  Wait(2);
+  EXPECT_FALSE(Shows("failed_feedback_02/card.grp"));
+}
+
 TEST_F(TrackPanelTest, TheMultiplierGoesWhenTheSongIsLost) {
   Play({{kTrackGuitar}, {kTrackDrum}});
   Band().RunToMs(1000);
