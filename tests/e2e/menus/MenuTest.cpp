@@ -129,6 +129,11 @@ String MenuTest::Text(std::string_view label) {
   return found ? found->Text() : "";
 }
 
+String MenuTest::Notice() {
+  const auto& notices = *ObjectDir::sMainDir->Find<UIPanel>("passive_messages_panel");
+  return notices.IsUp() ? notices.FindInScene<UILabel>("message.lbl")->Text() : "";
+}
+
 String MenuTest::WronglyHeldPanel() {
   ObjectDir* all = ObjectDir::sMainDir;
   for (UIPanel* panel : ObjDirItr<UIPanel>(all, false)) {

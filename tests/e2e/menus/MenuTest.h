@@ -38,6 +38,8 @@ class MenuTest : public AppTest {
   static String Screen();
   /// The text of a label in the scene of the screen's focus panel, such as "card0/name.lbl".
   static String Text(std::string_view label);
+  /// The notice that lies over the screen, if any.
+  static String Notice();
   static String Song() { return Script("{meta_performer song}").Str(); }
   /// Between transitions: names the first panel that is not held once for each screen that shows
   /// it, or else nothing.

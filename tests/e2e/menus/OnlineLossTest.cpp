@@ -134,6 +134,18 @@ TEST_F(OnlinePlay, AHostWhoVanishesWithTheNextTryLeavesItToTheOthers) {
   ExpectTheSameResults();
 }
 
+TEST_F(OnlinePlay, OnlyThoseWhoStayHearThatSomebodyHasLeft) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  EXPECT_EQ(Run(kCat, "{passive_messages_panel is_up}"), "0") << "The others were there before";
+  StartSong();
+  Await("{game is_game_over}", Alive());
+  Run(kCat, "{band go_home}");
+  Step(App::kFramesPerSecond);
+  EXPECT_THAT(Notices(), testing::ElementsAre("Cat has left", "Cat has left", ""));
+  Shoot(kAnn, "left_after_song");
+}
+
 TEST_F(OnlinePlay, ASongThatAllTheOthersHaveLeftStillEnds) {
   Gather({kTrackDrum, kTrackGuitar, kTrackBass});
   Meet();

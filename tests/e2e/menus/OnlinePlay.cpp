@@ -130,6 +130,12 @@ std::vector<String> OnlinePlay::RunOnAll(std::string_view script) {
   return values;
 }
 
+std::vector<String> OnlinePlay::Notices() {
+  std::vector<String> notices;
+  for (const Who who : Alive()) notices.push_back(On(who, [] { return Line(Notice()); }).chars);
+  return notices;
+}
+
 void OnlinePlay::Step(int frames) {
   for (; frames > 0; --frames) {
     if (mKeepsRealTime) poll(nullptr, 0, 1000 / App::kFramesPerSecond);

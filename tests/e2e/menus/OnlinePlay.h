@@ -57,6 +57,8 @@ class OnlinePlay : public MenuTest {
   /// Gives the script's value as text.
   String Run(Who who, std::string_view script);
   std::vector<String> RunOnAll(std::string_view script);
+  /// What each machine that is still there gives notice of.
+  std::vector<String> Notices();
   void Step(int frames);
   void Await(std::string_view condition, const std::vector<Who>& machines, int maxSeconds = 40);
   void AwaitScreen(std::string_view screen, const std::vector<Who>& machines, int maxSeconds = 40);

@@ -54,6 +54,7 @@ void PassiveMessagesPanel::Poll() {
 
 // A transition may restart the UI clock under the animation, so it is held at its end from here.
 void PassiveMessagesPanel::PollShown() {
+  PlaceMessage();
   if (mShown.Ms() >= mDurationMs) {
     mShown.Stop();
     Exit();
@@ -74,8 +75,13 @@ void PassiveMessagesPanel::QueueMessage(std::string_view text) {
 }
 
 void PassiveMessagesPanel::SetupMessage(std::string_view text) {
+  PlaceMessage();
+  if (auto* label = FindInScene<UILabel>("message.lbl", false)) label->SetLocalized(text);
+}
+
+// A song may begin or end under it.
+void PassiveMessagesPanel::PlaceMessage() {
   if (auto* position = FindInScene<RndAnimatable>("message_pos.tnm", false)) {
     position->SetFrame(IsInSong() ? 1 : 0, 1);
   }
-  if (auto* label = FindInScene<UILabel>("message.lbl", false)) label->SetLocalized(text);
 }

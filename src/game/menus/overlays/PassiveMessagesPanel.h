@@ -26,6 +26,7 @@ class PassiveMessagesPanel : public UIPanel {
  private:
   void PollShown();
   void ShowNext();
+  void PlaceMessage();
 
   std::deque<String> mQueue;
   Timer mShown;

@@ -33,11 +33,16 @@ bool IsNearScreen(Test test) {
   return (current && test(*current)) || (other && test(*other));
 }
 
+/// The way into the lobby counts: whoever is met there has been there all along.
+bool IsAtLobby(const UIScreen& screen) {
+  return screen.ClassName() == "MatchmakingScreen" || screen.Name() == "finding_screen";
+}
+
 void QueueSessionChange(Symbol token, int player) {
-  const bool inLobby = IsNearScreen([](auto& s) { return s.ClassName() == "MatchmakingScreen"; });
-  if (inLobby || TheNetSession->GetState() != NetSession::kIdle) return;
+  // A disabled session is one that this machine has left.
+  if (TheNetSession->Disabled() || TheNetSession->GetState() != NetSession::kIdle) return;
   const DuviUser* user = TheDuviUserMgr->GetDuviUser(player);
-  if (!user || TheGameMode->Rules().isH2HArrangement) return;
+  if (!user || TheGameMode->Rules().isH2HArrangement || IsNearScreen(IsAtLobby)) return;
   Queue(MakeString(Localize(token), user->UserName()));
 }
 
