@@ -189,6 +189,8 @@ TEST_F(OnlineBand, ABattleWhoseBandHasVanishedIsFollowedByTheNextLeadersBattles)
   Step(5 * App::kFramesPerSecond);
   Kill(kBob);
   ExpectTheSameResults();
+  EXPECT_THAT(Notices(), testing::Each("This battle does not count: its band has left"));
+  Shoot(kAnn, "battle_void");
   const Who leader = Leading();
   Press(leader, {kPadGreen});
   AwaitScreen("battle_list_screen", Alive());
