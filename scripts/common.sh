@@ -71,3 +71,17 @@ build() {
   [ -f "$root/build/$preset/build.ninja" ] || cmake -S "$root" --preset "$preset"
   cmake --build "$root/build/$preset" --target "${@:-all}"
 }
+
+# answer_help FILE [ARGUMENT...] prints a program's usage text and exits, if the arguments ask for it.
+answer_help() {
+  local usage=$1 argument
+  shift
+  for argument; do
+    case $argument in
+      -h | --help)
+        sed -e 's/^R"(//' -e '/^)"$/d' "$root/$usage"
+        exit
+        ;;
+    esac
+  done
+}

@@ -25,14 +25,7 @@ void SilenceDiagnostics() {
 
 int main(int argc, char** argv) {
   const std::vector<std::string> arguments(argv + 1, argv + argc);
-  if (std::ranges::count(arguments, "--help") || std::ranges::count(arguments, "-h")) {
-    std::fputs(kUsage, stdout);
-    return EXIT_SUCCESS;
-  }
-  if (const std::string mistake = OptionMistake(arguments, kUsage); !mistake.empty()) {
-    std::fprintf(stderr, "%s. --help lists the options.\n", mistake.c_str());
-    return EXIT_FAILURE;
-  }
+  if (const std::optional<int> status = OptionExit(arguments, kUsage)) return *status;
   if (!std::ranges::count(arguments, "--verbose")) SilenceDiagnostics();
   App app({.arguments = arguments});
   app.Run();

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <charconv>
-#include <optional>
+#include <cstdio>
+#include <cstdlib>
 
 namespace {
 
@@ -71,6 +72,17 @@ std::string OptionMistake(const std::vector<std::string>& arguments, std::string
     }
   }
   return {};
+}
+
+std::optional<int> OptionExit(const std::vector<std::string>& arguments, std::string_view usage) {
+  if (std::ranges::count(arguments, "--help") || std::ranges::count(arguments, "-h")) {
+    std::fwrite(usage.data(), 1, usage.size(), stdout);
+    return EXIT_SUCCESS;
+  }
+  const std::string mistake = OptionMistake(arguments, usage);
+  if (mistake.empty()) return std::nullopt;
+  std::fprintf(stderr, "%s. --help lists the options.\n", mistake.c_str());
+  return EXIT_FAILURE;
 }
 
 void OptionInit(std::vector<std::string> arguments) { sArguments = std::move(arguments); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,6 +11,10 @@
 /// What is wrong with the arguments of a program with that usage text, or nothing. The text names
 /// each option as `--name`, or as `--name VALUE`; where VALUE is just N it is a whole number.
 std::string OptionMistake(const std::vector<std::string>& arguments, std::string_view usage);
+
+/// What a program with that usage text does first: it prints the text when asked for help, and what
+/// is wrong with the arguments. Where it is to end with that, this is its status.
+std::optional<int> OptionExit(const std::vector<std::string>& arguments, std::string_view usage);
 
 /// `arguments` does not include the program's name.
 void OptionInit(std::vector<std::string> arguments);

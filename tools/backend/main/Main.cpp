@@ -26,17 +26,10 @@
 
 namespace {
 
-constexpr char kUsage[] = R"(usage: duvi-backend [--address ADDRESS] [--port PORT] [--settings FILE]
-                    [--outside ADDRESS] [--data FOLDER] [--script FILE] [--battles FILE]
-
-  --address   where to listen: 127.0.0.1 (the default) for this machine, 0.0.0.0 for all networks
-  --port      the first of two UDP ports; 0 takes a free pair
-  --outside   this network's address on the Internet, for players who join from elsewhere
-  --settings  the port and the keys; by default the game's own, config/server.dta on its disc
-  --data      where to keep accounts, friends, mail, bands and scores; by default nowhere
-  --script    what each game is to run when it has logged in
-  --battles   the battles to open; by default config/battles.dta on the game's disc
-)";
+// scripts/backend prints it too, before anything is built.
+constexpr char kUsage[] =
+#include "backend/main/Usage.inc"
+    ;
 
 constexpr uint32_t kDispatchBudgetMs = 50;
 constexpr int64_t kRestNanos = 2 * platform::Clock::kNanosPerMilli;
@@ -63,9 +56,7 @@ Settings ReadSettings() {
   const auto address = platform::ParseDottedAddress(OptionStr("address", "127.0.0.1"));
   const int port = OptionInt("port", file->Find<int>("port"));
   const auto outside = platform::ParseDottedAddress(OptionStr("outside", "0.0.0.0"));
-  if (!address || !outside || port < 0 || port >= UINT16_MAX) {
-    Fatal("Bad address or port\n%s", kUsage);
-  }
+  if (!address || !outside || port < 0 || port >= UINT16_MAX) Fatal("Bad address or port");
   return {*address, static_cast<uint16_t>(port), file->Find<String>("access_key"),
           file->Find<String>("guest_password"), *outside};
 }
@@ -125,9 +116,11 @@ bool Serve(const Settings& settings) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  const std::vector<std::string> arguments(argv + 1, argv + argc);
+  if (const std::optional<int> status = OptionExit(arguments, kUsage)) return *status;
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
-  SystemInit({.arguments = {argv + 1, argv + argc}, .configFile = "", .useDevices = false});
-  const bool success = OptionBool("help") ? std::fputs(kUsage, stdout) >= 0 : Serve(ReadSettings());
+  SystemInit({.arguments = arguments, .configFile = "", .useDevices = false});
+  const bool success = Serve(ReadSettings());
   SystemTerminate();
   return success ? EXIT_SUCCESS : EXIT_FAILURE;
 }
