@@ -74,7 +74,7 @@ void PackSource::WriteSong(std::string_view record, std::string_view tracks) con
 }
 
 std::string RunMkdisc(const TempFolder& source, std::string_view packFolder) {
-  const String command = MakeString("%s %s %s 2>&1", DUVI_MKDISC, source.Path(), packFolder);
+  const String command = MakeString("'%s' '%s' '%s' 2>&1", DUVI_MKDISC, source.Path(), packFolder);
   const std::unique_ptr<FILE, int (*)(FILE*)> output(popen(command.c_str(), "r"), pclose);
   std::string said;
   std::array<char, 256> part;
