@@ -22,6 +22,7 @@ class Job {
   Job(String source, String dataFolder, String discFolder);
 
   const String& Source() const { return mSource; }
+  const String& DataFolder() const { return mDataFolder; }
   const String& DiscFolder() const { return mDiscFolder; }
   /// A path that the source gives relative to itself.
   String Beside(std::string_view path) const;

@@ -198,10 +198,11 @@ TEST_F(PackMistakesTest, ASongNeedsAPlaceAndANameOfItsOwn) {
   EXPECT_THAT(mSource.MakePack(mPacks.PathOf("twin")), HasSubstr("The pack mine has a song tune"));
   EXPECT_EQ(mPacks.Read("twin/songs/tune/songs.dta"), "");
 
-  for (const char* place : {"tune.song", "songs/tune.song", "songs/other/tune.song"}) {
+  for (const char* place :
+       {"tune.song", "songs/tune.song", "songs/other/tune.song", "songs/tune.score"}) {
     const TempFolder source;
     source.Write(place, mSource.Read("tune.song"));
-    EXPECT_THAT(RunMkdisc(source, Pack()), HasSubstr("Move this to songs/tune/tune.song"));
+    EXPECT_THAT(RunMkdisc(source, Pack()), HasSubstr("Move this to songs/tune/tune.s"));
   }
 }
 

@@ -112,7 +112,8 @@ class ScoreReader {
 
   Score Read() && {
     for (int part = 0; part < kNumParts; ++part) {
-      mScore.parts[part].program = Patterns(Part{part})->FindOr("program", 0);
+      const DataArray* patterns = mSource->FindArray(kPartNames[part], false);
+      if (patterns) mScore.parts[part].program = patterns->FindOr("program", 0);
     }
     for (const DataNode& section : mSource->FindArray("sections")->Nodes(1)) {
       ReadSection(section.Array(mSource));

@@ -1,10 +1,12 @@
 #include "mkdisc/song/SongConverters.h"
 
 #include "engine/math/SongTime.h"
+#include "engine/os/file/Path.h"
 #include "mkdisc/Converter.h"
 #include "mkdisc/song/ChartWriter.h"
 #include "mkdisc/song/SongFiles.h"
 #include "mkdisc/song/SongSource.h"
+#include "platform/machine/Storage.h"
 
 namespace mkdisc {
 namespace {
@@ -18,8 +20,17 @@ std::optional<std::vector<Stem>> Record(Job& job, const Score& score) {
   return stems;
 }
 
+/// The game's own sources come with its configuration.
+bool IsGamesOwn(const Job& job) {
+  return platform::StatusOf(FileMakePath(job.DataFolder(), "config")).has_value();
+}
+
 void ConvertScore(Job& job) {
   const DataArrayPtr source = job.ReadData(job.Source());
+  if (!IsGamesOwn(job)) {
+    CheckName(job);
+    CheckRank(job, source->FindArray("record"));
+  }
   const Score score = ReadScore(source);
   if (score.sections.size() < 2) job.Fail("A score needs a count-in and a section");
   if (job.Failed()) return;

@@ -69,17 +69,18 @@ void DropOwnKeys(DataArray& record) {
 
 void CheckName(Job& job) {
   const String name = FileGetBase(job.Source());
-  const String place = MakeString("songs/%s/%s", name, name);
-  if (job.Source() != place + ".song") {
-    return job.Fail(MakeString("A song has a folder of its own name. Move this to %s.song", place));
+  const String place = MakeString("songs/%s/%s", name, FileGetName(job.Source()));
+  if (job.Source() != place) {
+    return job.Fail(MakeString("A song has a folder of its own name. Move this to %s", place));
   }
   const String pack = FileMakePath(job.DiscFolder(), ".");
   const String packs = FileGetPath(pack);
   for (const String& other : platform::ListFolder(packs)) {
     const String folder = FileMakePath(packs, other);
-    if (folder != pack && platform::StatusOf(FileMakePath(folder, place + ".mid"))) {
-      job.Fail(
-          MakeString("The pack %s has a song %s already. Give this one another name", other, name));
+    if (folder != pack && platform::StatusOf(FileMakePath(folder, job.WithExtension(".mid")))) {
+      job.Fail(MakeString(
+          "The pack %s has a song %s already. Remove that pack, or give this song another name",
+          other, name));
     }
   }
   // Other rows of a list of songs have names too.
