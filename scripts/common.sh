@@ -6,7 +6,7 @@ set -euo pipefail
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
 # Answers --help with the head of the script that runs, before anything is built.
-answer_help() {
+explain_script() {
   case " $* " in
     *" --help "* | *" -h "*)
       sed -n -e '1d' -e '/^#/!q' -e 's/^# \{0,1\}//p' "$0"
