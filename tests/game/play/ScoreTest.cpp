@@ -294,6 +294,7 @@ TEST_F(CodaTest, ItsPointsCountWhenAllHitTheLastGem) {
   PlayCoda(true);
   EXPECT_EQ(PlayerOf(0).GetScore(), kHead + 3 * 100);
   EXPECT_EQ(PlayerOf(1).GetScore(), kHead + 3 * 500);
+  for (const int user : {0, 1}) EXPECT_EQ(PlayerOf(user).GetBaseMaxPoints(), kHead) << user;
 }
 
 TEST_F(CodaTest, AGemMissedJustBeforeItLeavesItsPoints) {

@@ -115,7 +115,9 @@ void MultiplayerAnalyzer::AddGems(int player) {
   const int multiplierCap = MaxGemMultiplier(part.type);
   int streak = 0;
   for (const GemScore& gem : std::exchange(part.gems, {})) {
-    if (gem.tick >= ending.start && gem.tick < ending.end) continue;
+    // The notes that end a coda win its points, and pay none of their own.
+    const bool isFree = gem.tick >= ending.start && gem.tick < ending.end;
+    if (isFree || TheSongDB->IsInCoda(gem.tick)) continue;
     const int multiplier = std::min(++streak / kGemsPerMultiplier + 1, multiplierCap);
     part.totals.max += gem.points;
     part.totals.maxStreak += static_cast<float>(multiplier) * gem.points;
