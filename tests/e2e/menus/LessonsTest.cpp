@@ -110,6 +110,8 @@ class Lessons : public Coached {
 
 TEST_F(Lessons, TheGuitarLessonIsPlayedToItsEnd) {
   Open(kTrackGuitar, "main_guitar_lesson");
+  EXPECT_EQ(Text("prompt.lbl"), "Press green");
+  EXPECT_TRUE(Shows("pad") && !Shows("keys"));
   Confirm();
   for (const JoypadButton fret : kFrets) {
     if (fret == kPadBlue) Look("guitar_tuning");
@@ -176,6 +178,7 @@ TEST_F(Lessons, TheKeyboardIsToldToBecomeTheInstrumentAndNeedsNoMicrophone) {
   EXPECT_THAT(Text("status.lbl"), HasSubstr("F3"));
   Look("training_join");
   for (const char* key : {"F3", "Return"}) Key(key);
+  EXPECT_EQ(Text("prompt.lbl"), "Press Enter");
   Look("vocals_welcome");
   for (const char* key : {"Return", "Up", "Up", "Return"}) Key(key);
   EXPECT_TRUE(RunUntil([] { return Step() == "vocals_tune"; }));
