@@ -36,7 +36,11 @@ TEST_F(ScoreTest, AStrumOnNothingEndsTheStreakExceptAfterTheLastGem) {
   Run(mGuitar, 12, 4);
   Begin({{kTrackGuitar}}, 20);
   RunToBeat(9);
+  PlayerOf(0).SetTypeDef(DataReadString("player (send_streak {set $sent {$this current_streak}})"));
+  Script("{set $sent -1}");
   Band()[0].Swing(0);
+  RunToBeat(10);
+  EXPECT_EQ(Script("$sent"), 0) << "Others have to hear of it before the next gem";
   RunToBeat(17);
   EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 4);
   Band()[0].Swing(0);

@@ -149,6 +149,7 @@ void GemPlayer::Ignore(int, float, int gem, int) {
 
 void GemPlayer::Penalize(int tick, int gem) {
   if (InCodaAt(tick)) return SendResultMsg(kOpPenalize);
+  const bool endsStreak = !IsNet() && GetCurrentStreak() > 0;
   SetSendsUpdates(false);
   EndStreak();
   UpdateCrowdMeter(0, gem);
@@ -157,6 +158,8 @@ void GemPlayer::Penalize(int tick, int gem) {
   FinishHeldNote();
   SendResultMsg(kOpPenalize);
   SetSendsUpdates(true);
+  // That may be lost, and the next note may be long in coming.
+  if (endsStreak) SendStreak();
   mSolo.OnGem(gem, false, false);
 }
 
