@@ -158,7 +158,7 @@ void UIComponent::MockSelect() {
 }
 
 void UIComponent::FinishSelecting() {
-  if (mState != kDisabled) SetState(kFocused);
+  if (mState == kSelecting) SetState(kFocused);
   if (std::exchange(mMockSelect, false) || TheUI->CurrentScreen() != mSelectScreen) return;
   TheUI->Handle(UIComponentSelectDoneMsg(this, mSelectUser), false);
 }

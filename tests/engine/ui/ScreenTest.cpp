@@ -198,4 +198,12 @@ TEST_F(FocusTest, ASelectLastsItsFramesAndSwallowsInputMeanwhile) {
   EXPECT_EQ(Focus(), "a.btn");
 }
 
+TEST_F(FocusTest, AButtonThatLosesTheFocusDuringItsSelectStaysDark) {
+  Show(kColumn);
+  Tap(kPadGreen);
+  InPanel("{$this set_focus b.btn}");
+  Frames(kSelectFrames);
+  EXPECT_EQ(InPanel("{a.btn get_state}"), UIComponent::kNormal);
+}
+
 }  // namespace
