@@ -5,16 +5,12 @@
 #include <set>
 
 #include "e2e/menus/MenuTest.h"
+#include "e2e/menus/PageRules.h"
 #include "e2e/menus/RandomEvening.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/stream/MetaMusic.h"
-#include "engine/ui/PanelDir.h"
 #include "engine/ui/UIManager.h"
-#include "engine/ui/UIPanel.h"
-#include "engine/ui/UIScreen.h"
-#include "engine/ui/list/UIList.h"
-#include "engine/ui/widgets/UIButton.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/TourDuvi.h"
@@ -110,7 +106,26 @@ class Evening : public MenuTest, protected RandomEvening {
     for (int left = 1 + Pick(4); left > 0; --left) TapKey(AnyOf(kKeys));
   }
 
+  void SetOut() {
+    if (IsHome()) ChooseFromTheMainMenu();
+    for (int rounds = 10; rounds > 0 && !IsInSong() && !IsHome(); --rounds) AllConfirm();
+  }
+  void PauseAndChoose() {
+    if (!IsInSong()) return SetOut();
+    VirtualPad& pad = Somebody();
+    TapAndLook(pad, kPadStart);
+    for (int rows = Pick(5); rows > 0; --rows) TapAndLook(pad, kPadDown);
+    TapAndLook(pad, kPadGreen);
+  }
+
   void PlayToTheEnd() { IsInSong() ? Play(400) : AllConfirm(); }
+  void FailAndTryAgain() {
+    if (!IsInSong()) return SetOut();
+    for (const auto& player : mBand) player->SetIdle(true);
+    Play(120);
+    for (const auto& player : mBand) player->SetIdle(false);
+    AllConfirm();
+  }
   void PlayBadly() {
     if (!IsInSong()) return AllConfirm();
     for (const auto& player : mBand) player->SetIdle(!Chance(3));
@@ -205,21 +220,10 @@ class Evening : public MenuTest, protected RandomEvening {
   bool ComesToRest() {
     return RunUntil([] { return !TheUI->InTransition() && !Script("{session is_busy}").Bool(); });
   }
-  bool HoldsItsPanelsOnce() {
-    const String panel = TheUI->InTransition() ? "" : WronglyHeldPanel();
-    if (!panel.empty()) Log("     %s\n", panel);
-    return panel.empty();
-  }
-  bool HasAFocus() {
-    const UIPanel* panel = TheUI->FocusPanel();
-    if (TheUI->InTransition() || !panel || !panel->IsUp() || !panel->LoadedDir()) return true;
-    const auto isUsable = [](const UIComponent* widget) {
-      const bool isForUse =
-          dynamic_cast<const UIButton*>(widget) || dynamic_cast<const UIList*>(widget);
-      return isForUse && widget->Showing() && widget->GetState() != UIComponent::kDisabled;
-    };
-    return isUsable(panel->FocusComponent()) ||
-           std::ranges::none_of(panel->LoadedDir()->Components(), isUsable);
+  bool AgreesWithItself() {
+    const String fault = FaultOfPage();
+    if (!fault.empty()) Log("     %s\n", fault);
+    return fault.empty();
   }
   /// Or else a dialog asks for it.
   bool HasEachPlayersController() {
@@ -396,7 +400,10 @@ const Evening::Step Evening::kSteps[] = {
     {4, "They pick a set list", &Evening::PickASetList},
     {4, "Somebody types", &Evening::Type},
 
+    {8, "They set out", &Evening::SetOut},
+    {6, "Somebody pauses, and chooses", &Evening::PauseAndChoose},
     {12, "They play to the end", &Evening::PlayToTheEnd},
+    {3, "They fail and try again", &Evening::FailAndTryAgain},
     {4, "They play badly", &Evening::PlayBadly},
 
     {8, "Somebody comes", &Evening::Come},
@@ -419,8 +426,7 @@ const Evening::Step Evening::kSteps[] = {
 const Evening::Rule Evening::kRules[] = {
     {"Nothing is reported", &Evening::IsQuiet},
     {"No screen takes forever", &Evening::ComesToRest},
-    {"Each panel is held by the screens that show it", &Evening::HoldsItsPanelsOnce},
-    {"The focus can be seen and used", &Evening::HasAFocus},
+    {"What a page shows is so", &Evening::AgreesWithItself},
     {"Nothing is left over at the main menu", &Evening::LeavesNothingBehind},
     {"Nobody plays without a controller", &Evening::HasEachPlayersController},
     {"A song goes on until somebody pauses it", &Evening::GoesOnWithTheSong},

@@ -1,6 +1,5 @@
 #include "e2e/menus/MenuTest.h"
 
-#include "engine/obj/ObjDirItr.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"
@@ -132,23 +131,6 @@ String MenuTest::Text(std::string_view label) {
 String MenuTest::Notice() {
   const auto& notices = *ObjectDir::sMainDir->Find<UIPanel>("passive_messages_panel");
   return notices.IsUp() ? notices.FindInScene<UILabel>("message.lbl")->Text() : "";
-}
-
-String MenuTest::WronglyHeldPanel() {
-  ObjectDir* all = ObjectDir::sMainDir;
-  for (UIPanel* panel : ObjDirItr<UIPanel>(all, false)) {
-    const auto hasPanel = [panel](const UIScreen* screen) { return screen->HasPanel(panel); };
-    int screens = std::ranges::count_if(TheUI->PushedScreens(), hasPanel);
-    if (TheUI->CurrentScreen()) screens += hasPanel(TheUI->CurrentScreen());
-    // The overlays belong to no screen, and are loaded for good.
-    bool isOverlay = true;
-    for (UIScreen* screen : ObjDirItr<UIScreen>(all, false)) isOverlay &= !hasPanel(screen);
-    const int holds = panel->NumLoadHolds();
-    if (holds != screens && !(isOverlay && holds == 1)) {
-      return MakeString("%s is held %d times for %d screens", panel->Name(), holds, screens);
-    }
-  }
-  return {};
 }
 
 Picture MenuTest::Look(std::string_view name) {

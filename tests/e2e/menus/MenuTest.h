@@ -41,9 +41,6 @@ class MenuTest : public AppTest {
   /// The notice that lies over the screen, if any.
   static String Notice();
   static String Song() { return Script("{meta_performer song}").Str(); }
-  /// Between transitions: names the first panel that is not held once for each screen that shows
-  /// it, or else nothing.
-  static String WronglyHeldPanel();
   /// Saves shots/menus/<name>.png, once the page has come to rest.
   Picture Look(std::string_view name);
 

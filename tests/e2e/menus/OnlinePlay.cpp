@@ -14,14 +14,16 @@ using testing::Each;
 
 OnlinePlay::~OnlinePlay() {
   for (const Who who : Alive()) {
-    if (who != kAnn) mOthers[who - 1].Kill();
+    if (who != kAnn) Kill(who);
   }
   mBackEnd.reset();
   mPlayers.clear();
 }
 
 void OnlinePlay::Gather(const std::vector<TrackType>& parts, String address) {
-  while (mOthers.size() + 1 < parts.size()) mOthers.emplace_back([] {});
+  const auto fork = [] { return std::make_unique<Dideze::StationProcess>([] {}); };
+  while (mOthers.size() + 1 < parts.size()) mOthers.push_back(fork());
+  while (std::ssize(mSpares) < mNumSpares) mSpares.push_back(fork());
   for (const Who who : Alive()) On(who, [this, who, part = parts[who]] { StartAs(who, part); });
   if (address.empty()) address = mBackEnd.emplace().Address();
   RunOnAll(MakeString("{server choose_address \"%s\"}", address));
@@ -114,9 +116,16 @@ void OnlinePlay::JoinAsSecond(Who who, TrackType part) {
 std::vector<Who> OnlinePlay::Alive() const {
   std::vector<Who> alive{kAnn};
   for (int i = 0; i < std::ssize(mOthers); ++i) {
-    if (mOthers[i].IsAlive()) alive.push_back(Who{i + 1});
+    if (mOthers[i]->IsAlive()) alive.push_back(Who{i + 1});
   }
   return alive;
+}
+
+void OnlinePlay::Revive(Who who, TrackType part) {
+  mOthers[who - 1] = std::move(mSpares.back());
+  mSpares.pop_back();
+  On(who, [this, who, part] { StartAs(who, part); });
+  Press(who, {kPadGreen});
 }
 
 String OnlinePlay::Run(Who who, std::string_view script) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <deque>
+#include <memory>
 #include <optional>
 #include <string_view>
 #include <type_traits>
@@ -52,7 +52,9 @@ class OnlinePlay : public MenuTest {
   /// Brings another controller to that machine's lobby.
   void JoinAsSecond(Who who, TrackType part);
   std::vector<Who> Alive() const;
-  void Kill(Who who) { mOthers[who - 1].Kill(); }
+  void Kill(Who who) { mOthers[who - 1]->Kill(); }
+  /// Starts a killed game again, for the same player, in one of the spare processes.
+  void Revive(Who who, TrackType part);
 
   /// Gives the script's value as text.
   String Run(Who who, std::string_view script);
@@ -69,13 +71,14 @@ class OnlinePlay : public MenuTest {
 
   template <class Function>
   std::invoke_result_t<Function> On(Who who, Function function) {
-    return who == kAnn ? function() : mOthers[who - 1].Run(function);
+    return who == kAnn ? function() : mOthers[who - 1]->Run(function);
   }
 
   std::optional<LocalBackEnd> mBackEnd;
   bool mKeepsRealTime = false;  ///< So as not to outrun a back end that does.
   /// Of Homes, by machine. Without any, all are on one network.
   std::vector<const char*> mPlaces;
+  int mNumSpares = 0;  ///< For as many calls of Revive, to be set before Gather.
 
  private:
   static constexpr float kSilentEndMs = 2000;
@@ -87,5 +90,6 @@ class OnlinePlay : public MenuTest {
   /// Gives the frame's first warning.
   Line PlayFrame();
 
-  std::deque<Dideze::StationProcess> mOthers;
+  using Process = std::unique_ptr<Dideze::StationProcess>;
+  std::vector<Process> mOthers, mSpares;
 };

@@ -5,8 +5,10 @@
 #include <span>
 
 #include "e2e/menus/OnlinePlay.h"
+#include "e2e/menus/PageRules.h"
 #include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/synth/SynthWii.h"
+#include "game/band/profile/ProfileMgr.h"
 #include "game/band/songs/SongMgr.h"
 #include "game/hud/meters/StreakMeter.h"
 #include "game/hud/track/DuviTrack.h"
@@ -270,6 +272,18 @@ TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoic
   Run(kBob, "{band go_home}");
   AwaitScreen("main_screen", {kBob});
   EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
+}
+
+TEST_F(OnlinePlay, WhoeverIsLeftWithTheSongListSeesWhatTheyHaveScoredAlone) {
+  Gather({kTrackDrum, kTrackGuitar});
+  On(kBob, [] { Owner().RecordHighScore("papersatellites", 3, 12345); });
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Run(kAnn, "{band go_home}");
+  Await("{session is_local}", {kBob});
+  Step(2);
+  EXPECT_STREQ(On(kBob, [] { return Line(FaultOfPage()); }).chars, "");
 }
 
 TEST_F(OnlinePlay, ABandThatFailsTriesAgainTogether) {

@@ -12,11 +12,8 @@
 using Dideze::Scheduler;
 using Dideze::ScopedCS;
 
-LocalBackEnd::LocalBackEnd(Factory make) {
-  ScopedCS lock(Scheduler::SystemLock());
-  const auto guestPassword = SystemConfig("net", "server")->Find<String>("guest_password");
-  mServer = make ? make(guestPassword) : std::make_unique<Dideze::BackEndServer>(guestPassword);
-  EXPECT_TRUE(mServer->Listen(0));
+LocalBackEnd::LocalBackEnd(Factory make) : mMake(make) {
+  Start(0);
   TheNet->GetServer()->SetAddress(Address());
 }
 
@@ -35,4 +32,17 @@ String LocalBackEnd::Address() const { return "127.0.0.1:" + std::to_string(mSer
 void LocalBackEnd::Kill() {
   ScopedCS lock(Scheduler::SystemLock());
   mServer.reset();
+}
+
+void LocalBackEnd::Restart() {
+  const uint16_t port = mServer->GetPort();
+  Kill();
+  Start(port);
+}
+
+void LocalBackEnd::Start(uint16_t port) {
+  ScopedCS lock(Scheduler::SystemLock());
+  const auto guestPassword = SystemConfig("net", "server")->Find<String>("guest_password");
+  mServer = mMake ? mMake(guestPassword) : std::make_unique<Dideze::BackEndServer>(guestPassword);
+  EXPECT_TRUE(mServer->Listen(port));
 }

@@ -23,7 +23,12 @@ class LocalBackEnd {
   String Address() const;
   /// It vanishes without a word.
   void Kill();
+  /// Another takes its place, which knows nobody.
+  void Restart();
 
  private:
+  void Start(uint16_t port);
+
+  Factory mMake;
   std::unique_ptr<Dideze::BackEndServer> mServer;
 };
