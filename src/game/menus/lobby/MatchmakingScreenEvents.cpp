@@ -104,9 +104,9 @@ DataNode MatchmakingScreen::OnComponentMsg(const UIComponentMsg& msg) {
 }
 
 DataNode MatchmakingScreen::OnComponentFocus(const UIComponentFocusChangeMsg& msg) {
-  if (TheDuviUI->HasEvent()) return DataNode::Unhandled();
   const auto slot = std::ranges::find(mSlots, msg.Scene(), &MatchmakingSlot::GetPanelDir);
-  return slot == mSlots.end() ? 0 : OptionHandle(**slot, msg);
+  if (slot != mSlots.end()) return OptionHandle(**slot, msg);
+  return TheDuviUI->HasEvent() ? DataNode::Unhandled() : 0;
 }
 
 bool MatchmakingScreen::OnNetComponentFocus(DataArray* msg) {

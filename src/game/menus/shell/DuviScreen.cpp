@@ -13,7 +13,7 @@ DataNode DuviScreen::Handle(DataArray* msg, bool warn) {
       {ButtonDownMsg::kType, &DuviScreen::OnInput},
       {UIComponentSelectMsg::kType, &DuviScreen::OnInput},
       {UIComponentSelectDoneMsg::kType, &DuviScreen::OnInput},
-      {UIComponentFocusChangeMsg::kType, &DuviScreen::OnInput},
+      {UIComponentFocusChangeMsg::kType, &DuviScreen::OnFocusChange},
   };
   return kMessages.Dispatch<UIScreen>(*this, msg, warn);
 }
@@ -22,6 +22,13 @@ DataNode DuviScreen::OnInput(DataArray* msg) {
   if (!TheDuviUI->HasEvent()) return DataNode::Unhandled();
   if (IsEventDialogOnTop()) TheDuviUI->EventDialog()->Handle(msg, false);
   return 1;
+}
+
+/// A page's focus may move beneath a dialog, where it follows another machine's.
+DataNode DuviScreen::OnFocusChange(const UIComponentFocusChangeMsg& msg) {
+  const EventDialogPanel* dialog = TheDuviUI->EventDialog();
+  const bool isDialogs = dialog && msg.Scene() == dialog->LoadedDir();
+  return isDialogs ? OnInput(msg) : DataNode::Unhandled();
 }
 
 void DuviScreen::Enter(UIScreen* from) {

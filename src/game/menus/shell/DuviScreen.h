@@ -2,6 +2,8 @@
 
 #include "engine/ui/UIScreen.h"
 
+struct UIComponentFocusChangeMsg;
+
 /// The base of the front end's screens. It fades the help bar in and out with itself, and while a
 /// band event is current it hands its input to the event's dialog.
 class DuviScreen : public UIScreen {
@@ -17,4 +19,5 @@ class DuviScreen : public UIScreen {
 
  private:
   DataNode OnInput(DataArray* msg);
+  DataNode OnFocusChange(const UIComponentFocusChangeMsg& msg);
 };

@@ -140,9 +140,7 @@ DataNode MultiFocusScreen::OnComponentMsg(const UIComponentMsg& msg) {
 
 DataNode MultiFocusScreen::OnComponentFocus(const UIComponentFocusChangeMsg& msg) {
   PanelDir* scene = msg.Scene();
-  if (TheDuviUI->HasEvent() || !scene || !scene->FindProperty("option")) {
-    return DataNode::Unhandled();
-  }
+  if (!scene || !scene->FindProperty("option")) return DataNode::Unhandled();
   return OptionHandle(*scene, msg);
 }
 

@@ -46,6 +46,19 @@ TEST_F(BandEvents, GiveWayOnlyWhenTheirDefinitionAndTheScreenAllow) {
   EXPECT_FALSE(Named<UIPanel>("event_dialog_panel").IsUp());
 }
 
+TEST_F(BandEvents, LetThePageBeneathFollowItsFocus) {
+  Script(R"({new UIPanel page (component_focus ($new) {note {$new name}} kDataUnhandled)}
+            {page load TRUE}
+            {new DuviScreen reading (panels page) (focus page)})");
+  SetScene("page", R"((UIButton "a.btn") (UIButton "b.btn"))");
+  Goto("reading");
+  TheDuviUI->TriggerEvent("firm");
+  RunFrames(1);
+  Notes();
+  Script("{with page {$this set_focus b.btn}}");
+  EXPECT_EQ(Notes(), "b.btn");
+}
+
 TEST_F(FrontEndTest, AScreenCanSwitchTheScreenSaverOffWhileItIsUp) {
   Script("{new DuviScreen awake (disable_screen_saver TRUE)}");
   Goto("awake");
