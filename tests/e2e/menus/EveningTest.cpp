@@ -9,7 +9,6 @@
 #include "e2e/menus/RandomEvening.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/scene/RndGroup.h"
-#include "engine/synth/stream/MetaMusic.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
@@ -18,7 +17,6 @@
 #include "game/menus/overlays/HelpBarPanel.h"
 #include "game/menus/save/SaveScreen.h"
 #include "game/menus/shell/InputMgr.h"
-#include "game/menus/shell/MetaPanel.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
@@ -231,13 +229,6 @@ class Evening : public MenuTest, protected RandomEvening {
     return Screen() != "game_screen" || !IsAtRest() ||
            std::ranges::all_of(TheDuviUserMgr->GetLocalParticipants(), isThere);
   }
-  bool LeavesNothingBehind() {
-    if (!IsHome()) return true;
-    return !Script(R"(
-        {|| {gamecfg get_num_participants} {session num_players} {session state} {game is_up}
-          {meta_performer num_songs} {!= {tour get_duvi} ''} {input_mgr has_user}})")
-                .Bool();
-  }
   bool GoesOnWithTheSong() {
     const auto isPlaying = [] {
       return Screen() == "game_screen" && IsAtRest() && !TheGamePanel->IsGameOver();
@@ -246,10 +237,6 @@ class Evening : public MenuTest, protected RandomEvening {
     const float before = TheTaskMgr->VideoSeconds();
     Live(30);
     return !isPlaying() || TheTaskMgr->VideoSeconds() != before;
-  }
-  bool PlaysMusic() {
-    if (!IsHome()) return true;
-    return ObjectDir::sMainDir->Find<MetaPanel>("meta")->GetMetaMusic()->IsPlaying();
   }
   /// In demo mode there are none to keep, and after it they are loaded again.
   bool KeepsItsScores() {
@@ -427,10 +414,8 @@ const Evening::Rule Evening::kRules[] = {
     {"Nothing is reported", &Evening::IsQuiet},
     {"No screen takes forever", &Evening::ComesToRest},
     {"What a page shows is so", &Evening::AgreesWithItself},
-    {"Nothing is left over at the main menu", &Evening::LeavesNothingBehind},
     {"Nobody plays without a controller", &Evening::HasEachPlayersController},
     {"A song goes on until somebody pauses it", &Evening::GoesOnWithTheSong},
-    {"The main menu has music", &Evening::PlaysMusic},
     {"No score is lost", &Evening::KeepsItsScores},
     {"The help bar says which keys work", &Evening::SaysWhichKeysWork},
 };

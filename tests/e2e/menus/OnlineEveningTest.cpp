@@ -6,18 +6,25 @@
 #include "e2e/menus/OnlinePlay.h"
 #include "e2e/menus/PageRules.h"
 #include "e2e/menus/RandomEvening.h"
+#include "engine/rnd/scene/RndDrawable.h"
+#include "engine/synth/SynthWii.h"
 #include "engine/system/Debug.h"
 #include "engine/system/data/DataFile.h"
+#include "engine/ui/UIManager.h"
+#include "engine/ui/UIPanel.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
+#include "platform/audio/Mixer.h"
+#include "platform/machine/Clock.h"
 
 namespace {
 
 constexpr int kStepsOfAnEvening = 60;
 constexpr int kMostSongSeconds = 100;  ///< From its loading to its results.
 constexpr int kLongestDisputeSeconds = 20;
+constexpr float kMostLagMs = 100;
 /// A dialog takes no input before it has been seen.
 constexpr int kFramesPerPicture = 10;
 constexpr TrackType kParts[] = {kTrackGuitar, kTrackGuitar, kTrackGuitar, kTrackDrum, kTrackVocals};
@@ -48,6 +55,15 @@ constexpr Matter kMatters[] = {
      "{array {meta_performer num_songs} {meta_performer num_completed}"
      "  {meta_performer song}}"},
     {"state", "{session state}"},
+    {"venue", "{array {gamecfg get_venue} {gamecfg get net_random_seed}}"},
+    {"row",
+     "{if {song_select_panel is_up}"
+     "  {array {song_select_panel get last_song} {song_select_panel in_set_list}}}"},
+    {"players' state",
+     "{if {game is_up} {map $user"
+     "  {filter $user {band members}"
+     "    {&& {session has_player {$user get_player_num}} {$user player}}}"
+     "  {{$user player} enabled_state}}}"},
     {"band",
      "{if_else {tour get_duvi} {array {{tour get_duvi} duvi_name} {{tour get_duvi} fans}} ''}"},
     {"no fail", "{modifier_mgr is_modifier_active mod_nofail}"},
@@ -68,12 +84,14 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   static const Step kSteps[];
 
   void Open() {
-    std::vector<TrackType> parts(3 + mSeed % 2);
+    std::vector<TrackType> parts(mNumMachines);
     for (TrackType& part : parts) part = AnyOf(kParts);
     const bool isFar = mSeed % 4 >= 2;
     Log("Evening %d, %d machines%s\n", mSeed, static_cast<int>(parts.size()),
         isFar ? " far apart" : "");
     mNumSpares = kMostCrashes;
+    // The next leader speaks for a player who has gone, perhaps before the others have heard of it.
+    mToleratedWarning = "Dropped PlayerGameplayMsg";
     Gather(parts);
     if (isFar)
       RunOnAll("{emulator enable} {emulator set_latency 0 100} {emulator set_dropprob 0 5}");
@@ -141,6 +159,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
       if (!IsAnybodyInSong()) return AllConfirm();
       Live(App::kFramesPerSecond);
     }
+    ADD_FAILURE() << "A song does not end";
   }
   void PlayBadly() {
     PlayOrRest(false);
@@ -190,6 +209,14 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
     TapAt(who, kPadGreen);
   }
   void GoHome() { GoHome(Somebody()); }
+  void ChooseFromTheMainMenu() {
+    const Who who = Somebody();
+    GoHome(who);
+    for (int menu = 0; menu < 3; ++menu) {
+      for (int rows = Pick(8); rows > 0; --rows) TapAt(who, kPadDown);
+      TapAt(who, kPadGreen);
+    }
+  }
   /// As a dialog's answer does.
   void GoHomeAtOnce() { Run(Somebody(), "{band go_home}"); }
 
@@ -209,9 +236,28 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
     Take(Somebody(), AnyOf(kParts));
     Live(kFramesPerPicture);
   }
+  void PullMicrophone() {
+    On(Somebody(), [this] {
+      for (Bot& player : mPlayers) player.UnplugMicrophone();
+    });
+  }
   void Vanish() {
     if (Alive().size() > 2) Kill(AnyOfTheOthers());
     Live(App::kFramesPerSecond * Pick(kLongestSilenceSeconds));
+    mPatience = kLongestSilenceSeconds;
+  }
+  /// As one whose lid is closed for a moment.
+  void Freeze() {
+    mFrozen = AnyOfTheOthers();
+    const int seconds = 1 + Pick(15);
+    Live(App::kFramesPerSecond * seconds);
+    On(*std::exchange(mFrozen, {}), [this, seconds] {
+      platform::Mixer& mixer = TheWiiSynth->GetMixer();
+      mixer.SetPump({.pace = 0.001});
+      platform::Clock::Step(seconds * platform::Clock::kNanosPerSecond);
+      RunFrames(1);
+      mixer.SetPump({});
+    });
     mPatience = kLongestSilenceSeconds;
   }
   void RestartService() {
@@ -225,8 +271,8 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   /// Perhaps before anybody has missed it.
   void Restart() {
     if (mCrashes++ == kMostCrashes) return;
-    const Who who = AnyOfTheOthers();
-    Kill(who);
+    const Who who = Who{1 + Pick(mNumMachines - 1)};
+    if (std::ranges::count(Alive(), who)) Kill(who);
     Live(App::kFramesPerSecond * Pick(15));
     Revive(who, AnyOf(kParts));
     mPatience = kLongestSilenceSeconds;
@@ -400,6 +446,12 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
           return MakeString("%s is on %s, and %s on %s", kNames[who], page, kNames[other],
                             theirPage);
         }
+        constexpr char kSongMs[] = "{if_else {== {session state} 3} {beatmatch get_song_ms} 0}";
+        const float songMs = std::stof(Run(who, kSongMs)), theirMs = std::stof(Run(other, kSongMs));
+        if (std::abs(songMs - theirMs) > kMostLagMs) {
+          return MakeString("%s hears the song at %f ms, and %s at %f", kNames[who], songMs,
+                            kNames[other], theirMs);
+        }
         const String own = Cards(who), theirs = Cards(other);
         if (page == theirPage && own != theirs) {
           return MakeString("%s's cards say %s, and %s's %s", kNames[who], own, kNames[other],
@@ -422,6 +474,9 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
                 String cards;
                 if (Screen() != "matchmaking_screen" && Screen() != "setup_screen") return Line();
                 for (int slot = 0; slot < kMaxUsers; ++slot) {
+                  const auto* card =
+                      TheUI->FocusPanel()->FindInScene<RndDrawable>(MakeString("slot%d", slot));
+                  if (!card->Showing()) continue;
                   for (const char* label : {"name", "part"}) {
                     cards += Text(MakeString("slot%d/%s.lbl", slot, label)) + ",";
                   }
@@ -431,6 +486,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
         .chars;
   }
 
+  const int mNumMachines = 3 + mSeed % 2;
   int mPatience = kLongestDisputeSeconds;
   int mCrashes = 0;
 };
@@ -455,10 +511,13 @@ const OnlineEvening::Step OnlineEvening::kSteps[] = {
     {10, "They meet anew", &OnlineEvening::MeetAnew},
     {5, "Somebody comes late", &OnlineEvening::ComeLate},
     {3, "Somebody goes home", &OnlineEvening::GoHome},
+    {4, "Somebody chooses from the main menu", &OnlineEvening::ChooseFromTheMainMenu},
     {4, "Somebody comes", &OnlineEvening::Come},
     {2, "Somebody leaves", &OnlineEvening::Leave},
     {2, "Somebody swaps instruments", &OnlineEvening::SwapInstruments},
+    {1, "Somebody pulls out the microphones", &OnlineEvening::PullMicrophone},
     {1, "A machine vanishes", &OnlineEvening::Vanish},
+    {4, "A machine stands still", &OnlineEvening::Freeze},
     {2, "A machine starts again", &OnlineEvening::Restart},
     {1, "The service starts again", &OnlineEvening::RestartService},
 };

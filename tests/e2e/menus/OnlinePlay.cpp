@@ -149,6 +149,7 @@ void OnlinePlay::Step(int frames) {
   for (; frames > 0; --frames) {
     if (mKeepsRealTime) poll(nullptr, 0, 1000 / App::kFramesPerSecond);
     for (const Who who : Alive()) {
+      if (who == mFrozen) continue;
       const Line warning = On(who, [this] { return PlayFrame(); });
       EXPECT_STREQ(warning.chars, "") << "A warning of " << kNames[who];
     }
@@ -235,6 +236,7 @@ Line OnlinePlay::PlayFrame() {
     }
   }
   RunFrames(1);
+  if (!mToleratedWarning.empty()) mWarnings.Take(mToleratedWarning);
   const std::vector<String> warnings = mWarnings.Take();
   return warnings.empty() ? Line() : Line(warnings.front());
 }

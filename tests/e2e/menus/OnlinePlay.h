@@ -78,7 +78,10 @@ class OnlinePlay : public MenuTest {
   bool mKeepsRealTime = false;  ///< So as not to outrun a back end that does.
   /// Of Homes, by machine. Without any, all are on one network.
   std::vector<const char*> mPlaces;
-  int mNumSpares = 0;  ///< For as many calls of Revive, to be set before Gather.
+  // To be set before Gather.
+  int mNumSpares = 0;                  ///< For as many calls of Revive.
+  std::string_view mToleratedWarning;  ///< Its text, or a part of it.
+  std::optional<Who> mFrozen;          ///< Gets no frames.
 
  private:
   static constexpr float kSilentEndMs = 2000;

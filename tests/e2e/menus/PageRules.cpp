@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/obj/ObjDirItr.h"
+#include "engine/synth/stream/MetaMusic.h"
 #include "engine/ui/PanelDir.h"
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"
@@ -13,6 +14,9 @@
 #include "engine/ui/widgets/UILabel.h"
 #include "engine/ui/widgets/UISlider.h"
 #include "game/hud/widgets/DuviHighlight.h"
+#include "game/menus/shell/DuviUI.h"
+#include "game/menus/shell/MetaPanel.h"
+#include "support/EngineTest.h"
 
 namespace {
 
@@ -105,11 +109,25 @@ String FaultOfWidgets(const UIPanel& panel) {
   return {};
 }
 
+/// The main menu has music, and nothing is left over from a game.
+String FaultOfHome() {
+  const UIScreen* screen = TheUI->CurrentScreen();
+  if (!screen || screen->Name() != "main_screen" || TheDuviUI->HasEvent()) return {};
+  for (const char* leftover : {"{gamecfg get_num_participants}", "{session num_players}",
+                               "{session state}", "{game is_up}", "{meta_performer num_songs}",
+                               "{!= {tour get_duvi} ''}", "{input_mgr has_user}"}) {
+    if (EngineTest::Script(leftover).Bool()) return MakeString("%s is left over", leftover);
+  }
+  const auto* meta = ObjectDir::sMainDir->Find<MetaPanel>("meta");
+  return meta->GetMetaMusic()->IsPlaying() ? "" : "There is no music";
+}
+
 }  // namespace
 
 String FaultOfPage() {
   if (TheUI->InTransition()) return {};
   String fault = FaultOfFocus();
+  if (fault.empty()) fault = FaultOfHome();
   for (UIPanel* panel : ObjDirItr<UIPanel>(ObjectDir::sMainDir, false)) {
     if (fault.empty()) fault = FaultOfHolds(*panel);
     if (fault.empty()) fault = FaultOfWidgets(*panel);
