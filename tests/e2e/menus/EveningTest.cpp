@@ -4,24 +4,30 @@
 #include <map>
 #include <set>
 
+#include "backend/BackEndServer.h"
+#include "backend/settings/BattleSettings.h"
 #include "e2e/menus/MenuTest.h"
 #include "e2e/menus/PageRules.h"
 #include "e2e/menus/RandomEvening.h"
 #include "engine/obj/TaskMgr.h"
 #include "engine/rnd/scene/RndGroup.h"
+#include "engine/system/data/DataFile.h"
 #include "engine/ui/UIManager.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "game/menus/overlays/HelpBarPanel.h"
 #include "game/menus/save/SaveScreen.h"
 #include "game/menus/shell/InputMgr.h"
+#include "game/net/support/LocalBackEnd.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/session/GamePanel.h"
 #include "platform/input/VirtualDevice.h"
 #include "support/audio/Singer.h"
+#include "support/backend/OwnPorts.h"
 
 namespace {
 
@@ -51,13 +57,26 @@ class Evening : public MenuTest, protected RandomEvening {
   static const Step kSteps[];
   static const Rule kRules[];
 
-  ~Evening() override { mBand.clear(); }
+  ~Evening() override {
+    mBackEnd.reset();
+    mBand.clear();
+  }
 
   void Open() {
     Log("Evening %d\n", mSeed);
     Launch({"--width", "64", "--height", "36", "--seed", std::to_string(mSeed)}, HasKeyboard());
     Game().SetDrawing(false);
+    if (mSeed % 3 == 0) StartService();
     mBelongings = Count();
+  }
+
+  /// Its battles are for a band, so they have one.
+  void StartService() {
+    mBackEnd.emplace();
+    OpenBattles(*mBackEnd->operator->(), *DataReadFile("config/battles.dta"));
+    if (Owner().NumBands() > 0) return;
+    Owner().AddNewDuvi(std::make_unique<TourDuviLocal>("The Testers", "neonvale"));
+    TheTour->ChooseDuvi(Owner().GetDuvi(0));
   }
 
   void Take(int number);
@@ -200,6 +219,7 @@ class Evening : public MenuTest, protected RandomEvening {
     const bool saves = SaveScreen::AutosaveIsEnabled();
     const Belongings before = Count();
     mBand.clear();
+    mBackEnd.reset();
     Quit();
     Open();
     EXPECT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));
@@ -370,6 +390,7 @@ class Evening : public MenuTest, protected RandomEvening {
   }
 
   std::vector<std::unique_ptr<Bot>> mBand;
+  std::optional<LocalBackEnd> mBackEnd;
   Belongings mBelongings;
   int mFrames = 0;
 };
@@ -435,6 +456,7 @@ void Evening::CheckRules() {
 TEST_F(Evening, DISABLED_WithFriendsWhoPressAnything) {
   // They may type a back end's name, about which no name server is to be asked.
   setenv("RES_OPTIONS", "attempts:0", 1);
+  UseOwnPorts();
   Open();
   for (const int step : Steps(kMostSteps)) {
     Take(step);
