@@ -239,9 +239,12 @@ class Evening : public MenuTest, protected RandomEvening {
     return RunUntil([] { return !TheUI->InTransition() && !Script("{session is_busy}").Bool(); });
   }
   bool AgreesWithItself() {
-    const String fault = FaultOfPage();
-    if (!fault.empty()) Log("     %s\n", fault);
-    return fault.empty();
+    constexpr float kLongestAnswerSeconds = 10;  // Of the service, for a page that waits for it.
+    String fault;
+    const auto isSo = [&] { return (fault = FaultOfPage()).empty(); };
+    if (RunUntil(isSo, kLongestAnswerSeconds)) return true;
+    Log("     %s\n", fault);
+    return false;
   }
   /// Or else a dialog asks for it.
   bool HasEachPlayersController() {
@@ -268,9 +271,9 @@ class Evening : public MenuTest, protected RandomEvening {
   }
   /// A few pages change the help as they go.
   bool SaysWhichKeysWork() {
-    static const std::set<String> kOwnHelp{"battle_screen",      "board_screen",
-                                           "calibration_screen", "login_screen",
-                                           "matchmaking_screen", "save_screen"};
+    static const std::set<String> kOwnHelp{
+        "battle_screen",      "board_screen",   "calibration_screen", "login_screen",
+        "matchmaking_screen", "options_screen", "save_screen"};
     const auto place = [] { return Screen() + Script("{duvi_ui current_event}").Str(); };
     const String before = place();
     Live(40);

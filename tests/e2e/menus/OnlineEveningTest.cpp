@@ -17,6 +17,7 @@
 #include "game/band/tour/TourDuvi.h"
 #include "game/band/users/DuviUserMgr.h"
 #include "platform/audio/Mixer.h"
+#include "platform/input/VirtualDevice.h"
 #include "platform/machine/Clock.h"
 
 namespace {
@@ -31,6 +32,9 @@ constexpr TrackType kParts[] = {kTrackGuitar, kTrackGuitar, kTrackGuitar, kTrack
 constexpr JoypadButton kMoves[] = {kPadDown, kPadDown, kPadUp, kPadLeft, kPadRight};
 constexpr JoypadButton kButtons[] = {kPadGreen, kPadRed,  kPadYellow, kPadBlue,  kPadOrange,
                                      kPadUp,    kPadDown, kPadLeft,   kPadRight, kPadStart};
+
+constexpr const char* kKeys[] = {"Return", "Return", "Return", "Escape", "Up", "Down",
+                                 "Left",   "A",      "M",      "X",      "F1", "F3"};
 
 /// The places of a band.
 constexpr TrackType kSeats[] = {kTrackGuitar, kTrackDrum, kTrackVocals, kTrackGuitar};
@@ -90,6 +94,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
     Log("Evening %d, %d machines%s\n", mSeed, static_cast<int>(parts.size()),
         isFar ? " far apart" : "");
     mNumSpares = kMostCrashes;
+    mHasKeyboards = mSeed % 2 == 1;
     // The next leader speaks for a player who has gone, perhaps before the others have heard of it.
     mToleratedWarning = "Dropped PlayerGameplayMsg";
     Gather(parts);
@@ -126,6 +131,17 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
     for (int left = 1 + Pick(4); left > 0; --left) TapAt(who, AnyOf(kMoves));
   }
   void PressAnything() { TapAt(Somebody(), AnyOf(kButtons)); }
+  void Type() {
+    if (!mHasKeyboards) return Move();
+    const Who who = Somebody();
+    for (int left = 1 + Pick(6); left > 0; --left) {
+      const char* key = AnyOf(kKeys);
+      for (const bool down : {true, false}) {
+        On(who, [key, down] { platform::SimulateKey(key, down); });
+        Live(kFramesPerPicture);
+      }
+    }
+  }
   void AllPressAtOnce() {
     for (const Who who : Alive()) Hit(who, Chance(2) ? kPadGreen : AnyOf(kButtons));
     Live(kFramesPerPicture);
@@ -497,6 +513,7 @@ const OnlineEvening::Step OnlineEvening::kSteps[] = {
     {8, "Somebody looks through the rows", &OnlineEvening::Move},
     {8, "Somebody goes back", &OnlineEvening::GoBack},
     {6, "Somebody presses anything", &OnlineEvening::PressAnything},
+    {6, "Somebody types", &OnlineEvening::Type},
     {6, "All press at once", &OnlineEvening::AllPressAtOnce},
     {4, "They look around", &OnlineEvening::LookAround},
 

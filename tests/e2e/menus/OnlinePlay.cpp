@@ -212,7 +212,8 @@ void OnlinePlay::StartAs(Who who, TrackType part) {
   if (!mPlaces.empty()) Homes::Enter(mPlaces[who]);
   const int port = mPlaces.empty() ? FirstOwnPort() : kUsualPort;
   Launch({"--width", "640", "--height", "360", "--name", kNames[who], "--net_port",
-          std::to_string(port), "--user_folder", mUserFolder.PathOf(kNames[who])});
+          std::to_string(port), "--user_folder", mUserFolder.PathOf(kNames[who])},
+         mHasKeyboards);
   Game().SetDrawing(false);
   Arrive(part);
   ASSERT_TRUE(RunUntil([] { return Screen() == "title_screen"; }));

@@ -79,6 +79,7 @@ class OnlinePlay : public MenuTest {
   /// Of Homes, by machine. Without any, all are on one network.
   std::vector<const char*> mPlaces;
   // To be set before Gather.
+  bool mHasKeyboards = false;
   int mNumSpares = 0;                  ///< For as many calls of Revive.
   std::string_view mToleratedWarning;  ///< Its text, or a part of it.
   std::optional<Who> mFrozen;          ///< Gets no frames.
