@@ -65,6 +65,8 @@ DataNode NetSession::Handle(DataArray* msg, bool warn) {
       {"send_msg_to_all", &NetSession::OnSendMsgToAll},
       {"num_players", &NetSession::NumPlayers},
       {"num_open_slots", &NetSession::NumOpenSlots},
+      {"num_other_machines",
+       [](NetSession& self) { return static_cast<int>(self.OtherMachines().size()); }},
       {"is_local", &NetSession::IsLocal},
       {"state", &NetSession::GetState},
       {"is_local_player", &NetSession::IsLocalPlayer},
@@ -265,12 +267,8 @@ void NetSession::SendMsgToAll(const NetMessage& msg, PacketType type) {
 }
 
 void NetSession::SendToAllClientsExcept(const NetMessage& msg, PacketType type, uint32_t except) {
-  std::vector<uint32_t> reached;
-  for (const int player : RemotePlayers()) {
-    const uint32_t machine = Net::GetUser(player)->MachineID();
-    if (machine == except || std::ranges::count(reached, machine) > 0) continue;
-    reached.push_back(machine);
-    TheNetMessenger->DeliverMsg(machine, msg, type);
+  for (const uint32_t machine : OtherMachines()) {
+    if (machine != except) TheNetMessenger->DeliverMsg(machine, msg, type);
   }
 }
 

@@ -205,6 +205,8 @@ class NetSession : public MsgSource {
   void SendDeparture(int player);
   void SendToAllClientsExcept(const NetMessage& msg, PacketType type, uint32_t except);
   std::vector<int> RemotePlayers() const;
+  /// Those that have players, in the order of arrival.
+  std::vector<uint32_t> OtherMachines() const;
 
   void AddLocalToSession(User& user);
   void AddRemoteToSession(User& user);

@@ -62,6 +62,15 @@ std::vector<int> NetSession::RemotePlayers() const {
   return remote;
 }
 
+std::vector<uint32_t> NetSession::OtherMachines() const {
+  std::vector<uint32_t> machines;
+  for (const int player : RemotePlayers()) {
+    const uint32_t machine = Net::GetUser(player)->MachineID();
+    if (std::ranges::count(machines, machine) == 0) machines.push_back(machine);
+  }
+  return machines;
+}
+
 bool NetSession::IsHostMachine(uint32_t machine) const {
   if (Disabled()) return false;
   if (machine == DidezeSession::HostMachine()) return true;
