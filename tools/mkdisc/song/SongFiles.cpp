@@ -170,9 +170,10 @@ void WriteSong(Job& job, const DataArray* source, std::vector<Stem> stems,
 }
 
 void WriteSpeech(Job& job, std::span<const Stem> recordings) {
+  const AudioClip silence;
   const auto vocals = std::ranges::find(recordings, Symbol("vocals"), &Stem::instrument);
   job.Write(job.WithExtension(".pan"),
-            SpeechReferenceBytes(vocals == recordings.end() ? AudioClip{} : vocals->clip));
+            SpeechReferenceBytes(vocals == recordings.end() ? silence : vocals->clip));
 }
 
 }  // namespace mkdisc

@@ -119,7 +119,8 @@ std::vector<Stem> ReadStems(Job& job, const DataArray* source) {
     }
   }
   if (stems.empty()) job.Fail("A song needs at least one track");
-  return job.Failed() ? std::vector<Stem>() : stems;
+  if (job.Failed()) stems.clear();
+  return stems;
 }
 
 }  // namespace mkdisc
