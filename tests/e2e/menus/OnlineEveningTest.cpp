@@ -116,6 +116,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
       Live(App::kFramesPerSecond);
       fault = Fault();
     }
+    if (!fault.empty()) LogPlaces();
     EXPECT_EQ(fault, "");
   }
 

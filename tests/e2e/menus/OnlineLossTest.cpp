@@ -50,6 +50,19 @@ TEST_F(OnlinePlay, EachNextLeaderGoesOnWhereTheLastOneLeft) {
               testing::Each("1"));
 }
 
+TEST_F(OnlinePlay, WhoeverVanishesAsTheBandMovesOnHasNoCardThere) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackVocals});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Kill(kCat);
+  Press(kBob, {kPadGreen});
+  AwaitScreen("setup_screen", Alive());
+  EXPECT_THAT(RunOnAll("{with setup_panel {size {filter $slot {range 0 4}"
+                       "  {{object {sprint slot $slot}} showing}}}}"),
+              testing::Each("2"));
+}
+
 TEST_F(OnlinePlay, ANewLeaderStaysWhenTheLastFollowerGoesHome) {
   Gather({kTrackDrum, kTrackGuitar, kTrackBass});
   Meet();

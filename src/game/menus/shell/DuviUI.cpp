@@ -313,7 +313,8 @@ bool DuviUI::OnRemotePlayerLeft(const RemotePlayerLeftMsg& msg) {
   if (TheNetSession->Disabled()) return false;
 
   const int leader = TheSessionMgr->GetLeaderNum();
-  if (wasBlocked && TheNetSession->HasLocalPlayer(leader)) TheNetSync->CheckNetAllComplete();
+  // The next poll enters the screen, when all here have heard who has left.
+  if (wasBlocked && TheNetSession->HasLocalPlayer(leader)) TheNetSync->TellIfAllComplete();
   if (!mHandleRemotePlayerLeft) return false;
   const bool isLeftAlone = TheNetSession->IsLocal() && IsOfLostBand(player);
   if (ModeHas("is_h2h_arrangement")) {

@@ -73,6 +73,8 @@ class NetSync : public Vtn::Object {
   void SetWaiting(int player, WaitType type);
   /// On the leader's machine: releases everybody if nobody is left to wait for.
   void CheckNetAllComplete();
+  /// The same for the other machines only. This one goes on by itself in the next poll.
+  bool TellIfAllComplete();
 
   // What other machines send
 

@@ -225,9 +225,13 @@ void NetSync::OnLocalTransitionComplete(std::span<const int> players) {
 
 // This and the next poll the UI, so that the held screen is entered in this very frame.
 void NetSync::CheckNetAllComplete() {
-  if (IsBlockingTransition()) return;
+  if (TellIfAllComplete()) TheUI->Poll();
+}
+
+bool NetSync::TellIfAllComplete() {
+  if (IsBlockingTransition()) return false;
   TheNetSession->SendMsgToAll(AllTransitionCompleteMsg());
-  TheUI->Poll();
+  return true;
 }
 
 void NetSync::OnAllTransitionComplete() {
