@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <map>
 
 #include "engine/beatmatch/chart/SongParser.h"
@@ -123,16 +124,30 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
     if (type == kMidiTrackName) {
       if (mFirstTrack.empty()) mFirstTrack = text;
       mIsEventTrack = text == "EVENTS";
+      mIsPart = text.starts_with("PART");
+      mTrackName = text;
     }
     if (!mIsEventTrack) return;
     if (text.starts_with("[end]") && !mEndTick) mEndTick = tick;
     if (text.starts_with("[coda]")) mCodaTick = tick;
   }
 
+  void OnNewTrack(uint8_t) override { mSounding.reset(); }
+  void OnMidiMessage(int tick, uint8_t status, uint8_t note, uint8_t) override {
+    const bool on = MidiCommandOf(status) == kMidiNoteOn;
+    if (!mIsPart || (!on && MidiCommandOf(status) != kMidiNoteOff)) return;
+    if (on && mSounding[note]) Error("a held note is lost under the same one", tick);
+    mSounding[note] = on;
+  }
+  void OnEndOfTrack() override {
+    if (mIsPart && mSounding.any()) Error(mTrackName + " has a note without an end", -1);
+  }
+
   void AddTrack(int, Symbol, Symbol part, bool) override { mPart = &mParts[part]; }
   void AddMultiGem(int level, const MultiGemInfo& gem) override {
     int& last = mPart->lastGems[level];
-    last = std::max(last, gem.tick);
+    if (gem.tick < last) return Error("a held gem is lost behind a later one", gem.tick);
+    last = gem.tick;
     AddNoteAt(gem.tick);
   }
   void AddDrumFill(int, int, int startTick, int endTick) override {
@@ -165,6 +180,9 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   VocalNoteList mVocals;
   bool mIsSung = false;
   String mFirstTrack;
+  String mTrackName;
+  bool mIsPart = false;
+  std::bitset<128> mSounding;  ///< The notes that are on.
   bool mIsEventTrack = false;
   std::optional<int> mEndTick;
   std::optional<int> mCodaTick;

@@ -62,9 +62,13 @@ TEST_F(SongConvertersTest, AChartAndTracksBecomeAPackWhoseTextsAreLatin1) {
 TEST_F(SongConvertersTest, ASlipThatTheChartRepeatsIsRemarkedOnOnce) {
   for (const int difficulty : {0, 1, 2, 3}) mDrums.Gem(480, {1}, 60, difficulty);
   for (const int tick : {960, 1440}) mDrums.Text(tick, "[mix 4 drums0]");
+  mDrums.Gem(600, {1}, 400).Gem(700, {2}).Gem(1100, {3}, 200).Gem(1200, {3});
   mEvents.Text(1920, "[end]");
-  EXPECT_THAT(Build(mChart.File()).remarks,
-              ElementsAre(HasSubstr("no difficulty at 1:3:000, and 1 more such")));
+  EXPECT_THAT(
+      Build(mChart.File()).remarks,
+      ElementsAre(HasSubstr("no difficulty at 1:3:000, and 1 more such"),
+                  HasSubstr("held gem is lost behind a later one at 1:2:120"),
+                  HasSubstr("held note is lost under the same one at 1:3:240"), testing::_));
 }
 
 TEST(SpeechReferenceTest, TheGameReadsTheRecordedVoiceAtAnySampleRate) {
