@@ -182,7 +182,7 @@ class ChartSurvey : public InternalSongParserSink, public MidiReceiver {
   String mFirstTrack;
   String mTrackName;
   bool mIsPart = false;
-  std::bitset<128> mSounding;  ///< The notes that are on.
+  std::bitset<UINT8_MAX + 1> mSounding;  ///< The notes that are on.
   bool mIsEventTrack = false;
   std::optional<int> mEndTick;
   std::optional<int> mCodaTick;
