@@ -29,7 +29,7 @@ class WiiMat {
     for (RndMat* pass = &mat; pass;) {
       RndMat* next = PassAfter(mat, *pass);
       RndMat* gloss = next && CanJoin(*pass, *next) ? next : nullptr;
-      if (!LeavesNoTrace(*pass)) {
+      if (sDrawAll || !LeavesNoTrace(*pass)) {
         Select(*pass, gloss);
         draw();
       }
@@ -39,6 +39,8 @@ class WiiMat {
 
   /// While set, every material writes alpha.
   static void SetOverrideAlphaWrite(bool write);
+  /// While set, materials that are fully transparent at present are drawn all the same.
+  static void SetDrawAll(bool all) { sDrawAll = all; }
 
  private:
   struct Selection {
@@ -61,6 +63,7 @@ class WiiMat {
 
   static inline std::optional<Selection> sCurrent;
   static inline bool sOverrideAlphaWrite = false;
+  static inline bool sDrawAll = false;
   /// Its green runs from opaque to clear over an environment's fade.
   static std::unique_ptr<WiiTex> sGradientTex;
 };

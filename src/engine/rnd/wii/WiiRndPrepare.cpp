@@ -21,16 +21,27 @@ class Rehearsal {
  public:
   void Draw(ObjectDir* scene) {
     if (!scene || !mScenes.insert(scene).second) return;
-    const auto* dir = dynamic_cast<const RndDir*>(scene);
-    const RndEnvironScope lighting(dir ? dir->Env() : nullptr, nullptr);
+    const RndEnvironScope lighting(FindEnv(*scene), nullptr);
     for (RndDrawable* drawable : ObjDirItr<RndDrawable>(scene, true)) DrawObject(*drawable);
+    // Some are given to what the game makes later.
+    for (RndMat* mat : ObjDirItr<RndMat>(scene, true)) DrawMatOnce(*mat, false);
     for (ObjectDir* inner : ObjDirItr<ObjectDir>(scene, true)) Draw(inner);
   }
 
  private:
+  /// A scene without an environment of its own has its groups select one of those that it holds.
+  static RndEnviron* FindEnv(ObjectDir& scene) {
+    const auto* dir = dynamic_cast<const RndDir*>(&scene);
+    if (dir && dir->Env()) return dir->Env();
+    const ObjDirItr<RndEnviron> held(&scene, false);
+    return held ? *held : nullptr;
+  }
+
   void DrawObject(RndDrawable& drawable) {
     if (auto* mesh = dynamic_cast<RndMesh*>(&drawable)) {
       if (!mMeshes.emplace(mesh->GeomOwner(), mesh->Mat()).second) return;
+      for (RndMat* mat = mesh->Mat(); mat && mMats.emplace(mat, false).second;)
+        mat = mat->NextPass();
       TurnToSurface();
       TheWiiRnd->GPUMem().Begin(nullptr);
       return mesh->DrawShowing();
@@ -39,11 +50,12 @@ class Rehearsal {
     drawable.Mats(mats);
     const bool particles = dynamic_cast<RndParticleSys*>(&drawable);
     for (RndMat* mat : mats) {
-      if (mat && mMats.emplace(mat, particles).second) DrawMat(*mat, particles);
+      if (mat) DrawMatOnce(*mat, particles);
     }
   }
 
-  void DrawMat(RndMat& mat, bool particles) {
+  void DrawMatOnce(RndMat& mat, bool particles) {
+    if (!mMats.emplace(&mat, particles).second) return;
     if (auto* tex = dynamic_cast<WiiTex*>(mat.DiffuseTex())) tex->PrepareTarget();
     TurnToSurface();
     TheWiiRnd->Device().SetReflectNormals(false);
@@ -71,7 +83,9 @@ class Rehearsal {
 
 void WiiRnd::Prepare(ObjectDir* scene) {
   if (!mPreparing) return;
+  WiiMat::SetDrawAll(true);
   Rehearsal rehearsal;
   rehearsal.Draw(scene);
+  WiiMat::SetDrawAll(false);
   MakeCurrent();
 }

@@ -1,5 +1,6 @@
 #include "Quad.h"
 #include "engine/rnd/mesh/RndMesh.h"
+#include "engine/rnd/texture/RndMat.h"
 #include "engine/rnd/wii/WiiRnd.h"
 #include "support/rnd/PictureTest.h"
 
@@ -129,16 +130,22 @@ TEST_F(Geometry, OfAPreparedSceneNeedsNoNewShaderWhenItFirstShows) {
   LoadScene(
       kWhiteMat + Quad{.fields = "(showing FALSE)"} + R"((Mat "lit.mat"))" +
       Quad{"lit.mesh", "lit.mat", {100, 0, 0}} +
-      R"((Mat "spark.mat" (blend add) (intensify TRUE)) (ParticleSys "sparks" (mat "spark.mat")))");
+      R"((Mat "spark.mat" (blend add) (intensify TRUE)) (ParticleSys "sparks" (mat "spark.mat"))
+         (Mat "wash.mat" (blend src_alpha) (color 1 0 0 0) (use_environ FALSE) (fade_out TRUE))
+         (Environ "fading.env" (fade_out TRUE))
+         (Group "fading.grp" (environ "fading.env") (objects "wash.mesh")))" +
+      Quad{"wash.mesh", "wash.mat", {-100, 0, 0}});
   Draw();
   const uint64_t before = compiled();
   TheWiiRnd->Prepare(&Scene());
   const uint64_t after = compiled();
-  EXPECT_GE(after, before + 2);
+  EXPECT_GE(after, before + 3);
   EXPECT_EQ(Draw().Share(IsBlack()), 1);
 
   Get<RndMesh>("quad.mesh").SetShowing(true);
   Get<RndMesh>("lit.mesh").SetLocalPos({10, 0, 0});
+  Get<RndMesh>("wash.mesh").SetLocalPos({-10, 0, 0});
+  Get<RndMat>("wash.mat").SetAlpha(1);
   Draw();
   EXPECT_THAT(At(0, 0), kIsWhite);
   EXPECT_EQ(compiled(), after);
