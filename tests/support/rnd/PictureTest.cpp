@@ -60,7 +60,13 @@ const Picture& PictureTest::DrawWorld(const std::function<void()>& draw) {
     }
     TheRnd->EndDrawing();
   }
+  ShowWorld();
   return ReadScreen();
+}
+
+void PictureTest::ShowWorld() {
+  TheRnd->BeginDrawing();
+  TheRnd->EndDrawing();
 }
 
 const Picture& PictureTest::ReadScreen() { return mPicture = Picture(TheWiiRnd->ReadScreen()); }

@@ -25,6 +25,8 @@ class PictureTest : public RndTest {
   /// The same as the world, with post-processing. Runs as many frames as that takes.
   const Picture& DrawWorld();
   const Picture& DrawWorld(const std::function<void()>& draw);
+  /// A software renderer shows a finished world one frame later.
+  static void ShowWorld();
 
   /// The last picture's colour where the default camera sees (x, 0, z).
   Picture::Color At(float x, float z) const;

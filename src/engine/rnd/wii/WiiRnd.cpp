@@ -115,6 +115,7 @@ void WiiRnd::BeginDrawing() {
     mDevice->Clear(DeviceClearColor());
     DrawPreClear();
   }
+  mSplitPostProc->ShowFinished();
   SetInWorld(true);
   mSplitPostProc->BeginWorld();
   DefaultCam()->Select();

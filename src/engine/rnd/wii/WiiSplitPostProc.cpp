@@ -4,6 +4,7 @@
 
 #include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/wii/WiiRnd.h"
+#include "platform/gpu/SoftwareRenderer.h"
 
 namespace {
 
@@ -37,7 +38,8 @@ void AddColorXfmStages(const RndPostProc& settings, gpu::Shading& shading) {
 }  // namespace
 
 WiiSplitPostProc::WiiSplitPostProc()
-    : mWorlds({WiiRnd::kWorldWidth, TheRnd->Height()}, gpu::Surface::Resolution::kPicture) {
+    : mWorlds({WiiRnd::kWorldWidth, TheRnd->Height()}, gpu::Surface::Resolution::kPicture),
+      mShowsLate(gpu::IsSoftwareRenderer()) {
   TheRnd->RegisterPostProcessor(this);
 }
 
@@ -65,9 +67,15 @@ void WiiSplitPostProc::DoPost() {
   const int commands = TheRnd->ProcCommands();
   if (!(commands & kProcPost) || !std::exchange(mWorldValid, false)) return;
 
+  mFinished = true;
+  if (commands != kProcAll) mFinalValid = true;
+  if (commands == kProcAll || !mShowsLate) ShowFinished();
+}
+
+void WiiSplitPostProc::ShowFinished() {
+  if (!std::exchange(mFinished, false)) return;
   mFinalBlank = mWorldBlank && !RndPostProc::Current();
   if (!mFinalBlank) mWorlds.Flip();
-  if (commands != kProcAll) mFinalValid = true;
 }
 
 void WiiSplitPostProc::DrawFinalTex() {

@@ -16,6 +16,8 @@ class WiiSplitPostProc : public PostProcessor {
   /// Where the world is drawn at present.
   platform::gpu::Surface& World() { return mWorlds.Drawn(); }
 
+  /// Lets the screen show the picture finished last. Must come before the world is the target.
+  void ShowFinished();
   /// Starts a new picture or resumes one, as the frame's commands say. The world is the target.
   void BeginWorld();
   void DoPost() override;
@@ -31,6 +33,11 @@ class WiiSplitPostProc : public PostProcessor {
   /// World() holds the first slice of a picture, unless its generation has changed since.
   bool mWorldValid = false;
   int mWorldGeneration = 0;
+  /// To show what it has just been given to draw, a software renderer would first have to finish
+  /// it. By the next frame it has.
+  const bool mShowsLate;
+  /// World() holds a whole picture that the screen does not show yet.
+  bool mFinished = false;
   bool mFinalValid = false;
 
   // Most menus have no world. These let them skip copying and drawing an empty one.

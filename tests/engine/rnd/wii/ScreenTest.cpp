@@ -77,10 +77,11 @@ TEST_F(Screen, ShowsAWorldOfTwoSlicesOnlyWhenItIsWhole) {
   Script("{rnd tri_frame TRUE}");
   EXPECT_EQ(frame("near.mesh").Share(IsBlack()), 1);
   EXPECT_EQ(frame("far.mesh").Share(IsBlack()), 1);
-  EXPECT_TRUE(isWhole(frame(nullptr)));
+  frame(nullptr);
 
   Script("{rnd tri_frame FALSE}");
   EXPECT_TRUE(isWhole(frame(nullptr))) << "the last picture stays while the next is drawn";
+  frame(nullptr);
   EXPECT_EQ(frame(nullptr).Share(IsBlack()), 1);
 }
 
@@ -134,7 +135,10 @@ TEST_F(Screen, RunsTheShowingPreClearDrawsOnceEachInDrawOrder) {
 TEST_F(Screen, CountsWhatTheWorldDrew) {
   LoadScene(R"((Mat "quad.mat"))" + Quad{} + Quad{.name = "other.mesh"});
   Script("{rnd toggle_overlay stats}");
-  DrawWorld();
+  TheRnd->BeginDrawing();
+  Scene().DrawShowing();
+  TheRnd->EndDrawing();
+  ShowWorld();
   const std::vector<String>& lines = RndOverlay::Find("stats")->Lines();
   EXPECT_EQ(lines[0], "faces 4");
   EXPECT_EQ(lines[3], "reg_meshes 2");
