@@ -135,13 +135,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   void Type() {
     if (!mHasKeyboards) return Move();
     const Who who = Somebody();
-    for (int left = 1 + Pick(6); left > 0; --left) {
-      const char* key = AnyOf(kKeys);
-      for (const bool down : {true, false}) {
-        On(who, [key, down] { platform::SimulateKey(key, down); });
-        Live(kFramesPerPicture);
-      }
-    }
+    for (int left = 1 + Pick(6); left > 0; --left) TypeKey(who, AnyOf(kKeys));
   }
   void AllPressAtOnce() {
     for (const Who who : Alive()) Hit(who, Chance(2) ? kPadGreen : AnyOf(kButtons));
@@ -388,14 +382,24 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
     constexpr int kMaxTries = 100;
     const auto isHome = [&] { return Place(who) == "main_screen"; };
     for (int tries = 0; tries < kMaxTries && !isHome(); ++tries) {
-      const String place = Place(who);
+      const String page = Page(who);
       const bool isAsked = Run(who, "{duvi_ui has_event}") == "1";
-      if (place == "pause_screen") TapAt(who, kPadUp);  // To the last row.
-      const bool confirms = place == "pause_screen" || Chance(isAsked ? 2 : 6);
-      Hit(who, place == "game_screen" ? kPadStart : confirms ? kPadGreen : kPadRed);
+      const bool isPaused = page.ends_with("pause_screen") && !isAsked;
+      if (isPaused) TapAt(who, kPadUp);  // To the last row.
+      const bool confirms = isPaused || Chance(isAsked ? 2 : 6);
+      const bool pauses = !isAsked && (page == "game_screen" || Chance(6));
+      Hit(who, pauses ? kPadStart : confirms ? kPadGreen : kPadRed);
       Live(App::kFramesPerSecond);
+      // Whoever plays on the keyboard leaves by it.
+      if (mHasKeyboards && !isPaused && !isHome()) TypeKey(who, "Escape");
     }
     EXPECT_TRUE(isHome()) << kNames[who] << " does not get home from " << Place(who);
+  }
+  void TypeKey(Who who, const char* key) {
+    for (const bool down : {true, false}) {
+      On(who, [key, down] { platform::SimulateKey(key, down); });
+      Live(kFramesPerPicture);
+    }
   }
 
   /// The screen, and the dialog over it.
@@ -408,7 +412,6 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   String Page(Who who) {
     return On(who, [] { return Line(Screen()); }).chars;
   }
-
   void LogPlaces() {
     for (const Who who : Alive()) Log("     %s on %s %s\n", kNames[who], Place(who), Band(who));
   }
@@ -482,6 +485,7 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
   static constexpr char kHelpsOnlyTheLeader[] =
       "{|| {duvi_ui has_event} {! {band is_online}} {! {ui current_screen}} {! {{ui "
       "current_screen} has led}}"
+      "  {== {ui current_screen} battle_screen}"  // Has rows that are only read.
       "  {== {band leads} {with helpbar {confirm.grp showing}}}}";
 
   /// Names and parts, where each player has a card.
