@@ -24,6 +24,27 @@ TEST_F(OnlinePlay, ADuelHasTheSameWinnerOnBothMachines) {
   Await("{== {duvi_ui current_event} disband}", {kAnn});
 }
 
+TEST_F(OnlinePlay, NoNoteAnswersTheNewsThatTheRivalHasLeft) {
+  Gather({kTrackGuitar, kTrackGuitar});
+  Meet({"main_online", "online_duels", "online_host_duel"},
+       {"main_online", "online_duels", "online_join_duel"});
+  StartSong();
+  Step(5 * App::kFramesPerSecond);
+  Run(kAnn, "{band go_home}");
+  Await("{duvi_ui has_event}", {kBob});
+  On(kBob, [this] { Game().SetDrawing(true); });
+  for (int note = 0; note < 5; ++note) {
+    On(kBob, [this] { Leader().Tap(kPadGreen); });
+    Step(5);
+    On(kBob, [this] { Leader().Release(kPadGreen); });
+    Step(5);
+  }
+  EXPECT_EQ(Run(kBob, "{duvi_ui current_event}"), "disband");
+  Await("{&& {! {ui in_transition}} {== {{ui current_screen} name} main_screen}}", {kBob});
+  Press(kBob, {kPadGreen});
+  EXPECT_EQ(Run(kBob, "{duvi_ui current_event}"), "");
+}
+
 TEST_F(OnlinePlay, ATugOfWarHasTheSameWinnerOnBothMachines) {
   Gather({kTrackGuitar, kTrackGuitar});
   Meet({"main_online", "online_duels", "online_host_tug_of_war"},
