@@ -71,8 +71,7 @@ void BeatMaster::Poll(float ms) {
 
 void BeatMaster::Jump(float ms) {
   mSongPos = mLastSongPos = mSongData->CalcSongPos(ms);
-  mLastPlayerMask = kNoMask;
-  mPlayerGemIndex = 0;
+  ResetActivePlayer(ms);
   mMidiParserMgr->Reset(TruncateToInt(mSongPos.totalTick));
   TheBeatMatchPlayback->Jump(ms);
   mAudio->Jump(ms);
@@ -80,8 +79,7 @@ void BeatMaster::Jump(float ms) {
 
 void BeatMaster::Reset() {
   mLastSongPos = {};
-  mLastPlayerMask = kNoMask;
-  mPlayerGemIndex = 0;
+  ResetActivePlayer(0);
   std::ranges::fill(mNextSubmix, 0);
   ExportInitialSubmixes();
   mMidiParserMgr->Reset();
@@ -138,6 +136,12 @@ void BeatMaster::ExportInitialSubmixes() {
 
 void BeatMaster::ExportSubmix(int track, std::string_view mix) {
   for (BeatMasterSink* sink : mSinks) sink->HandleSubmix(track, mix);
+}
+
+void BeatMaster::ResetActivePlayer(float ms) {
+  mPlayerGemIndex = 0;
+  mLastPlayerMask = kNoMask;
+  for (BeatMasterSink* sink : mSinks) sink->ActivePlayersChanged(ms, kNoMask);
 }
 
 void BeatMaster::CheckActivePlayer(float ms) {

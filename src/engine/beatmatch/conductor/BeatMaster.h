@@ -52,6 +52,8 @@ class BeatMaster : private SongParserSink {
   void LoaderPoll();
   void CheckBeat();
   void CheckSubmixes(int tick);
+  /// Until the first gem, nobody is known to play.
+  void ResetActivePlayer(float ms);
   void CheckActivePlayer(float ms);
   void ExportInitialSubmixes();
   void ExportSubmix(int track, std::string_view mix);

@@ -11,7 +11,7 @@ class BeatMasterSink {
 
   virtual void Beat(int /*measure*/, int /*beat*/) {}
   virtual void UpdateSongPos(const SongPos&) {}
-  /// The gems now belong to these players; see GameGem::players.
+  /// The gems now belong to these players; see GameGem::players. -1 before the first gem.
   virtual void ActivePlayersChanged(float /*ms*/, int /*playerMask*/) {}
   virtual void HandleSubmix(int /*track*/, std::string_view /*mix*/) {}
 };
