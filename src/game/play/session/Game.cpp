@@ -115,6 +115,8 @@ void Game::ReadContestRules() {
   const int row = inBand ? NumActivePlayers() : 1;
   mTugOfWar.SetMaxDelta(
       rules->FindArray("max_delta")->Array(row)->Int(TheGameConfig->GetMaxDifficulty()));
+  // Elsewhere only equal scores tie, also on the meters, which ask before the first note.
+  if (!TheGameMode->Rules().maxDelta) return;
   mTieWindow =
       rules->FindArray("tie_window")->Array(row)->Int(TheGameConfig->GetAverageDifficulty());
 }

@@ -45,7 +45,6 @@ void Game::Poll() {
 
   mConductor->Poll(ms);
   for (const auto& band : mBands) band->Poll(ms, mSongPos);
-  if (!rules.maxDelta) mTieWindow = 0;
   if (IsTugOfWar()) mTugOfWar.Settle({mBands[0]->MainPerformer(), mBands[1]->MainPerformer()});
 }
 
