@@ -194,9 +194,8 @@ void GemPlayer::SetPaused(bool paused) {
   // The count-in takes no input, and what is played while a new attempt is being prepared would be
   // judged in the old one.
   const bool closed = !TheGame->UseSyncedWait() && (TheGame->IsWaiting() || !TheGame->AllowInput());
-  // Disabling the controller lets go of the held note, which the crowd must not hear of.
-  if (paused || closed) mHeldNote.reset();
-  if (paused) return DisableController();
+  if (paused || closed) LetGo();
+  if (paused) return;
   // The controller reports at once what is held.
   mJustUnpaused = true;
   ResetController(closed);
@@ -245,6 +244,11 @@ void GemPlayer::ResetController(bool disabled) {
   mController->SetDrumLayout(IsDrums());
   mController->UseAlternateMapping(alternateMapping);
   SetControllerDisabled(disabled);
+}
+
+void GemPlayer::LetGo() {
+  mHeldNote.reset();  // Or the crowd would hear of its release.
+  DisableController();
 }
 
 void GemPlayer::UpdateLeftyFlip() {

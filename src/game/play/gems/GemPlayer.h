@@ -63,6 +63,7 @@ class GemPlayer : public Player, public BeatMatchSink {
   void DisableController() override { SetControllerDisabled(true); }
   /// Makes a new controller if the pad or the lefty option has changed.
   void ResetController(bool disabled) override;
+  void LetGo() override;
   /// Null while the user's pad is of a kind that plays no gems.
   BeatMatchController* GetController() const { return mController.get(); }
   void EnableSwings(bool enable) override;

@@ -88,6 +88,8 @@ class Player : public Performer, public MsgSource {
   virtual void EnableController() {}
   virtual void DisableController() {}
   virtual void ResetController(bool /*disabled*/) {}
+  /// Takes the player's hands off the controller, and judges nothing that they held.
+  virtual void LetGo() {}
   virtual void EnableSwings(bool) {}
   virtual void SetSyncOffset(float /*ms*/) {}
   virtual void UpdateLeftyFlip() {}

@@ -146,6 +146,7 @@ class Game : public Vtn::Object, public SongInPlay {
   void SetUpGhostScores();
   void PrintBasePoints() const;
 
+  void LetGo() const;
   void Await(Wait wait);
   void WaitUntilReady() const;
   /// Returns whether the frame may go on.

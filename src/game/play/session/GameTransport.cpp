@@ -155,6 +155,7 @@ void Game::StartIntro() {
 void Game::Restart(bool resetConductor) {
   TheGamePanel->ResetJitter();
   TheSynth->StopPausedSfx();
+  LetGo();
   if (resetConductor) {
     mConductor->Reset();
     GetAudio()->SetMuckWithPitch(true);
@@ -162,7 +163,13 @@ void Game::Restart(bool resetConductor) {
   Await(kWaitRestart);
 }
 
+// A note that is released any later falls silent, and loses its tail, in the new attempt.
+void Game::LetGo() const {
+  for (Player* player : mActivePlayers) player->LetGo();
+}
+
 void Game::Jump(float ms, bool seekConductor) {
+  LetGo();
   if (seekConductor) mConductor->Jump(ms);
   for (const auto& band : mBands) band->Restart();
   for (Player* player : mActivePlayers) player->Jump(ms, seekConductor);
