@@ -4,6 +4,7 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
+#include <numeric>
 #include <span>
 
 #include "platform/audio/Mixer.h"
@@ -52,4 +53,12 @@ float Recording::Peak(double ms) const {
     for (const float sample : Last(*side, ms)) peak = std::max(peak, std::abs(sample));
   }
   return peak;
+}
+
+float Recording::Loudness() const {
+  const auto energy = [](const std::vector<float>& side) {
+    return std::inner_product(side.begin(), side.end(), side.begin(), 0.0f);
+  };
+  const float count = 2.0f * std::max<size_t>(mLeft.size(), 1);
+  return std::sqrt((energy(mLeft) + energy(mRight)) / count);
 }

@@ -24,6 +24,8 @@ class Recording {
   float ToneLevel(double hz, double ms = 100) const;
   /// The largest sample in the last `ms` of output.
   float Peak(double ms = 100) const;
+  /// The root of the mean square since the last Clear, of both sides.
+  float Loudness() const;
 
  private:
   std::vector<float> mLeft;
