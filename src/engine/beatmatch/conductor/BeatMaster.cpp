@@ -90,7 +90,8 @@ void BeatMaster::Reset() {
 }
 
 void BeatMaster::ResetAudio() {
-  if (mAudio && mAudio->GetTime() != 0) mAudio->Jump(0);
+  // In the frame in which it begins to play, it is still at 0.
+  if (mAudio && (mAudio->IsPlaying() || mAudio->GetTime() != 0)) mAudio->Jump(0);
 }
 
 void BeatMaster::CheckBeat() {
