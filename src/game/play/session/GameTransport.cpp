@@ -254,6 +254,8 @@ void Game::PostWaitJump() {
 }
 
 void Game::PostWaitRestart() {
+  // The count-in has stood still meanwhile. Machines that play together keep to their common time.
+  if (mRealtime && TheNetSession->IsLocal()) SetTimeOffset();
   RecordSongStart();
   for (const auto& band : mBands) band->Restart();
   MetaPerformer* performer = MetaPerformer::Current();
