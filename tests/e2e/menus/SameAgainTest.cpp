@@ -205,9 +205,9 @@ class SameAgain : public MenuTest, protected RandomEvening {
     RestartFromTheMenu();
   }
   void LoseAndRetry() {
-    if (TheGameMode->Rules().isH2HArrangement) return Restart();
+    constexpr float kLatestMs = 50'000;
+    if (TheGameMode->Rules().isH2HArrangement || SongClockMs() > kLatestMs) return Restart();
     for (Bot& player : mPlayers) player.SetIdle(true);
-    PlayTo(20);
     ASSERT_TRUE(RunUntil([] { return Screen() == "lose_screen"; }, 100));
     for (Bot& player : mPlayers) player.SetIdle(false);
     LiftHands();
@@ -338,10 +338,11 @@ TEST_F(SameAgain, DISABLED_AfterWhateverComesBetween) {
   isDuel ? GoToDuel(Chance(2) ? "score_duel" : "tug_of_war") : GoToSongList();
   ChooseSong(AnyOf(kSongs));
   Log("Evening %d: %s, %d players\n", mSeed, Song(), static_cast<int>(mPlayers.size()));
+  const int songSeconds = static_cast<int>(TheSongDB->GetSongDurationMs() / 1000);
   const Diary first = Keep(kSeconds);
   for (const int number : Steps(10)) {
     const Step& step = ChooseStep(number, kSteps);
-    const int seconds = Pick(kSeconds) - 2;
+    const int seconds = Pick(songSeconds) - 2;
     Log("%3d  %s at %d s\n", number, step.what, seconds);
     Restart();
     PlayTo(seconds);
