@@ -391,7 +391,9 @@ class OnlineEvening : public OnlinePlay, protected RandomEvening {
       Hit(who, pauses ? kPadStart : confirms ? kPadGreen : kPadRed);
       Live(App::kFramesPerSecond);
       // Whoever plays on the keyboard leaves by it.
-      if (mHasKeyboards && !isPaused && !isHome()) TypeKey(who, "Escape");
+      if (mHasKeyboards && !isPaused && !isHome()) {
+        TypeKey(who, Run(who, "{duvi_ui has_event}") == "1" ? "Return" : "Escape");
+      }
     }
     EXPECT_TRUE(isHome()) << kNames[who] << " does not get home from " << Place(who);
   }

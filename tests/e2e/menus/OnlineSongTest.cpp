@@ -346,6 +346,11 @@ TEST_F(OnlinePlay, NoNoteAnswersADialogOverTheSong) {
   Shoot(kAnn, "pad_lost");
   On(kAnn, [this] { Arrive(kTrackDrum); });
   ExpectTheSameResults();
+
+  // By then there are no notes, and whoever asked may have gone.
+  Run(kAnn, "{duvi_ui trigger_event remote_exit (remote_exit init pad3)}");
+  Shoot(kAnn, "leave_results");
+  EXPECT_EQ(tap(kPadRed), "");
 }
 
 TEST_F(OnlinePlay, AMachineThatStoodStillGoesOnWhereTheOthersAre) {
