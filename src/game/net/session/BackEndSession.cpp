@@ -28,6 +28,8 @@ MatchMakingClient* MatchMaking() { return TheNet->GetServer()->GetMatchMakingCli
 std::unique_ptr<NetSession> NetSession::New() { return std::make_unique<BackEndSession>(); }
 
 BackEndSession::~BackEndSession() {
+  // Or it would register a gathering in place of one that it could not inherit.
+  mParticipating = false;
   CancelWork();
   mReports.CancelAllJobs();
 }

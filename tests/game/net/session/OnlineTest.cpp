@@ -258,6 +258,17 @@ TEST_F(OnlineTest, TheGameMayEndInTheMiddleOfAJoin) {
   sGame.emplace();
 }
 
+TEST_F(OnlineTest, TheGameMayEndAsSoonAsItHasBecomeTheHost) {
+  GatherAtBobs();
+  OnOthers([] { StationProcess::Allow(""); });
+  mBob.Kill();
+  Await([] { return TheNetSession->IsHost(); });
+  TheNet->SetGameData(nullptr);
+  sGame.reset();
+  sGame.emplace();
+  Await([&] { return mCat.Run([] { return TheNetSession->NumPlayers() == 1; }); });
+}
+
 TEST_F(OnlineTest, QuittingDoesNotWaitForMachinesThatAreSilent) {
   GatherAtBobs();
   OnOthers([] { StationProcess::Allow(""); });
