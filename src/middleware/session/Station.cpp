@@ -202,8 +202,10 @@ void Station::InitiateFaultProcessingForStation(DOHandle station, uint32_t reaso
 }
 
 // A station that loses the master keeps the others: if the master is dead, they go on together, and
-// if it is not, it has them drop the station. One that loses another leaves it to the master.
+// if it is not, it has them drop the station. One that loses another leaves it to the master. One
+// that ends has only stopped waiting for the rest, which says nothing about them.
 void Station::SpreadFault(DOHandle handle, uint32_t reason) {
+  if (RootTransport::PatienceIsOver()) return;
   const Station* faulty = Find(handle);
   const DOHandle master = GetDecidingMaster();
   const bool decidesHere = Session::GetRole() == Session::kSessionMaster;

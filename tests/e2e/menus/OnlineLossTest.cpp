@@ -34,6 +34,17 @@ TEST_F(OnlinePlay, AHostIsAskedBeforeTheOthersHaveToLeave) {
   EXPECT_EQ(Run(kAnn, "{session num_players}"), "2");
 }
 
+TEST_F(OnlinePlay, AHostWhoQuitsWhileTheOthersStandStillKeepsThemTogether) {
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
+  Meet();
+  On(kBob, [this] {
+    mPlayers.clear();
+    Quit();
+  });
+  Kill(kBob);
+  Await("{== {session num_players} 2}", Alive());
+}
+
 TEST_F(OnlinePlay, EachNextLeaderGoesOnWhereTheLastOneLeft) {
   Gather({kTrackDrum, kTrackGuitar, kTrackBass, kTrackVocals});
   Meet();
