@@ -32,6 +32,7 @@ class Texture {
   void BindForCopy(Size size);
   void BindName();
   void Store(uint32_t format, const void* pixels);
+  void StoreMipmaps();
 
   GlName mName;
   Size mSize;

@@ -171,6 +171,16 @@ TEST_P(DeviceTest, SkipsGeometryWhoseIndicesPassItsVertices) {
   EXPECT_THAT(At(2, 16), IsNear(kWhite));
 }
 
+TEST_P(DeviceTest, MixesWhatIsTooSmallToSee) {
+  constexpr Size kStriped{8 * kPixels.width, 8 * kPixels.height};
+  std::vector<Color> stripes(kStriped.Area(), kBlack);
+  for (size_t i = 0; i < stripes.size(); i += 4) stripes[i] = kWhite;
+  Texture texture;
+  texture.SetPixels(kStriped, std::move(stripes), Texture::Mipmaps::kGenerate);
+  Show(texture);
+  for (const int x : {3, 16, 30}) EXPECT_THAT(At(x, 9), IsNear(Color{64, 64, 64, 255}));
+}
+
 TEST_P(DeviceTest, DrawsOnAnotherThreadWhatWasPreparedWithoutTheContext) {
   mWindow->ReleaseContext();
   Texture texture;
