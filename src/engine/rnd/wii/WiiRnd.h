@@ -96,6 +96,7 @@ class WiiRnd final : public Rnd, public WiiDrawTarget {
   gpu::Color DeviceClearColor() const;
 
   gpu::Device& Device() { return *mDevice; }
+  WiiSplitPostProc& SplitPostProc() { return *mSplitPostProc; }
   GPUQueue& GPUMem() { return mGPUMem; }
   NgStats& Stats() { return *mCountedStats; }
   bool NewLighting() const { return mNewLighting; }

@@ -3,12 +3,14 @@
 #include <set>
 
 #include "engine/obj/ObjDirItr.h"
+#include "engine/rnd/effects/RndPostProc.h"
 #include "engine/rnd/particles/RndParticleSys.h"
 #include "engine/rnd/scene/RndDir.h"
 #include "engine/rnd/scene/RndEnviron.h"
 #include "engine/rnd/wii/WiiMat.h"
 #include "engine/rnd/wii/WiiMesh.h"
 #include "engine/rnd/wii/WiiRnd.h"
+#include "engine/rnd/wii/WiiSplitPostProc.h"
 #include "engine/rnd/wii/WiiTex.h"
 
 namespace {
@@ -25,6 +27,10 @@ class Rehearsal {
     for (RndDrawable* drawable : ObjDirItr<RndDrawable>(scene, true)) DrawObject(*drawable);
     // Some are given to what the game makes later.
     for (RndMat* mat : ObjDirItr<RndMat>(scene, true)) DrawMatOnce(*mat, false);
+    for (RndPostProc* settings : ObjDirItr<RndPostProc>(scene, true)) {
+      TurnToSurface();
+      TheWiiRnd->SplitPostProc().Prepare(*settings);
+    }
     for (ObjectDir* inner : ObjDirItr<ObjectDir>(scene, true)) Draw(inner);
   }
 

@@ -80,18 +80,26 @@ void WiiSplitPostProc::ShowFinished() {
 
 void WiiSplitPostProc::DrawFinalTex() {
   if (!mFinalValid || mFinalBlank) return;
+  const WiiOrthoProj projection;
+  DrawAdjusted(*mWorlds.Shown(), RndPostProc::Current());
+}
+
+void WiiSplitPostProc::Prepare(RndPostProc& settings) {
+  settings.ColorXfm().AdjustColorXfm();
+  DrawAdjusted(TheWiiRnd->Device().PictureOn(World()), &settings);
+}
+
+void WiiSplitPostProc::DrawAdjusted(gpu::Texture& picture, const RndPostProc* settings) {
   gpu::Shading shading;
   shading.AddTexGen(gpu::TexGen::kUv);
-  const RndPostProc* settings = RndPostProc::Current();
   if (TheWiiRnd->PostProcessing() && settings && settings->ColorXfmEnabled()) {
     AddColorXfmStages(*settings, shading);
   } else {
     shading.AddStage({Just(kTexture), Just(kOne)});
   }
 
-  const WiiOrthoProj projection;
   TheWiiRnd->SetFlat(shading, gpu::Blend::kReplace);
-  TheWiiRnd->Device().SetTexture(0, *mWorlds.Shown(), gpu::Wrap::kClamp, gpu::Filter::kNearest);
+  TheWiiRnd->Device().SetTexture(0, picture, gpu::Wrap::kClamp, gpu::Filter::kNearest);
   TheWiiRnd->DrawQuad();
 }
 

@@ -5,6 +5,8 @@
 #include "engine/rnd/PostProcessor.h"
 #include "engine/rnd/wii/WiiSurfacePair.h"
 
+class RndPostProc;
+
 /// Lets one picture of the world be drawn over several frames. The world has surfaces of its own:
 /// one keeps the slices drawn so far, and the other holds the last picture that was finished, which
 /// the screen shows. The back end owns it, and it runs after every other post-processor.
@@ -24,11 +26,15 @@ class WiiSplitPostProc : public PostProcessor {
   float Priority() const override { return 10.0f; }
   /// Covers the screen with the finished picture, adjusted by the current settings' colours.
   void DrawFinalTex();
+  /// Draws with these settings once, on whatever is the target.
+  void Prepare(RndPostProc& settings);
   /// Makes what is being drawn into transparent and far away, and keeps its colours. Flares that
   /// wait to know what hides them are told before.
   static void ClearAlpha();
 
  private:
+  static void DrawAdjusted(platform::gpu::Texture& picture, const RndPostProc* settings);
+
   WiiSurfacePair mWorlds;
   /// World() holds the first slice of a picture, unless its generation has changed since.
   bool mWorldValid = false;
