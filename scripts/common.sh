@@ -5,14 +5,29 @@ set -euo pipefail
 
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
-# Answers --help with the head of the script that runs, before anything is built.
+asks_for_help() {
+  local argument
+  for argument; do
+    case $argument in -h | --help) return 0 ;; esac
+  done
+  return 1
+}
+
+# explain_script [ARGUMENT...] prints the head of the script that runs and exits, if the arguments ask
+# for help. So does answer_help FILE [ARGUMENT...] with a program's usage text.
 explain_script() {
-  case " $* " in
-    *" --help "* | *" -h "*)
-      sed -n -e '1d' -e '/^#/!q' -e 's/^# \{0,1\}//p' "$0"
-      exit
-      ;;
-  esac
+  if asks_for_help "$@"; then
+    sed -n -e '1d' -e '/^#/!q' -e 's/^# \{0,1\}//p' "$0"
+    exit
+  fi
+}
+answer_help() {
+  local usage=$1
+  shift
+  if asks_for_help "$@"; then
+    sed -e 's/^R"(//' -e '/^)"$/d' "$root/$usage"
+    exit
+  fi
 }
 
 # What one script needs besides.
@@ -70,18 +85,4 @@ build() {
   install_packages
   [ -f "$root/build/$preset/build.ninja" ] || cmake -S "$root" --preset "$preset"
   cmake --build "$root/build/$preset" --target "${@:-all}"
-}
-
-# answer_help FILE [ARGUMENT...] prints a program's usage text and exits, if the arguments ask for it.
-answer_help() {
-  local usage=$1 argument
-  shift
-  for argument; do
-    case $argument in
-      -h | --help)
-        sed -e 's/^R"(//' -e '/^)"$/d' "$root/$usage"
-        exit
-        ;;
-    esac
-  done
 }
