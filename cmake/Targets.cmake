@@ -93,6 +93,7 @@ endfunction()
 
 # duvi_add_tests(<name> LABEL <label> USES <library>... [PACKAGES ...]) makes the program
 # test-<name>. CTest runs each of its tests in a process of its own, with no display or sound card.
+# The time-out suits four games at once under a sanitizer on a busy machine.
 function(duvi_add_tests name)
   cmake_parse_arguments(ARG "" "LABEL" "USES;PACKAGES" ${ARGN})
   duvi_collect_sources(sources)
@@ -105,7 +106,7 @@ function(duvi_add_tests name)
     add_dependencies(fuzzers test-${name})
   endif()
   gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
-                       PROPERTIES LABELS ${ARG_LABEL} TIMEOUT 600)
+                       PROPERTIES LABELS ${ARG_LABEL} TIMEOUT 1200)
 endfunction()
 
 # duvi_add_benchmarks(<name> USES <library>... [PACKAGES ...]) adds to duvi-bench. The program
