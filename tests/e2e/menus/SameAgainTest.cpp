@@ -16,6 +16,7 @@
 #include "game/band/setup/GameMode.h"
 #include "game/hud/SongClock.h"
 #include "game/hud/panel/TrackPanelDirBase.h"
+#include "game/hud/track/TrackDir.h"
 #include "game/hud/track/TrackWidget.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
@@ -90,7 +91,11 @@ void Observe(Moment& moment, const String& path, RndDrawable& drawable) {
   auto* scene = dynamic_cast<RndDir*>(&drawable);
   if (scene || dynamic_cast<RndGroup*>(&drawable)) {
     std::vector<RndDrawable*> children;
-    scene ? scene->Draws().AppendTo(children) : drawable.ListDrawChildren(children);
+    if (auto* track = dynamic_cast<TrackDir*>(scene)) {
+      children.push_back(dynamic_cast<RndDrawable*>(track->Property("draw_group").GetObj()));
+    } else {
+      scene ? scene->Draws().AppendTo(children) : drawable.ListDrawChildren(children);
+    }
     // What has no name comes from a pool, in any order.
     std::ranges::stable_sort(children, {}, [](RndDrawable* child) {
       auto* placed = child->Name().empty() ? dynamic_cast<RndTransformable*>(child) : nullptr;
