@@ -101,8 +101,9 @@ VocalPlayer::Voice VocalPlayer::HearMic(float ms) {
 }
 
 VocalPlayer::Voice VocalPlayer::ImagineVoice(float ms, float heardPitch) const {
+  if (!mAutoplay && !mRemote.singing) return {.voicing = 0};
   if (const float charted = mNoteList->PitchAt(ms); charted != 0) {
-    return mAutoplay || mRemote.singing ? Voice{charted + mRemote.detune, 1} : Voice{};
+    return {charted + mRemote.detune, 1};
   }
   if (mTutorialArrow) return {kTutorialPitch, 1};
   return {heardPitch, mRemote.singing ? 1.0f : 0.0f};
