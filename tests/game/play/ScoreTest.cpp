@@ -340,6 +340,36 @@ TEST_F(CodaTest, APartThatEndsBeforeItKeepsNobodyFromItsPoints) {
   EXPECT_EQ(PlayerOf(0).GetScore(), kHead + 100);
 }
 
+TEST_F(CodaTest, EachRivalIsPaidForTheLastGemsOfItsOwnTurns) {
+  constexpr int kFirstTurnNote = 105;
+  struct Turns {
+    std::string_view song;
+    float firstEnd;  ///< The second rival has the rest.
+  };
+  constexpr Turns kCases[] = {{"shared", 18.5f}, {"theirs", 6}};
+  mEvents.Text(Tick(8), "[coda]");
+  for (const auto& [song, firstEnd] : kCases) {
+    mGuitar = ChartTrack("PART GUITAR");
+    Run(mGuitar, 4, 4);
+    mGuitar.Fill(Tick(8), Tick(8)).Gem(Tick(18), {1}).Gem(Tick(19), {1});
+    mGuitar.Note(Tick(4), kFirstTurnNote, Tick(firstEnd - 4));
+    mGuitar.Note(Tick(firstEnd), kFirstTurnNote + 1, Tick(20 - firstEnd));
+    Write(24, song);
+  }
+  Form({{kTrackGuitar}, {kTrackGuitar}}, "tug_of_war");
+  for (const Turns& turns : kCases) {
+    SCOPED_TRACE(turns.song);
+    ASSERT_TRUE(Band().Start(Symbol(turns.song)));
+    RunToBeat(9);
+    for (const int user : {0, 1}) Band()[user].Swing(2);
+    RunToBeat(17);
+    const int scores[] = {PlayerOf(0).GetScore(), PlayerOf(1).GetScore()};
+    Band().Finish();
+    for (const int user : {0, 1}) EXPECT_EQ(PlayerOf(user).GetScore(), scores[user] + 100) << user;
+    Band().Leave();
+  }
+}
+
 TEST_F(CodaTest, WhenAMemberLeavesTheOthersStillWinTheSongAndItsCoda) {
   Run(mGuitar, 4, 90);
   Run(mDrums, 4, 90);

@@ -12,11 +12,14 @@
 
 namespace {
 
-/// A chart may end a part before the coda. A singer always has a shout to give.
+/// A chart may end a part before the coda, or leave its last gems to a rival. A singer always has a
+/// shout to give.
 bool HasNoPartInCoda(const Player& player) {
   if (player.GetTrackType() == kTrackVocals) return false;
   const GameGemList* gems = TheSongDB->GetGemList(player.GetTrackNum());
-  return gems->Empty() || !TheSongDB->IsInCoda(gems->Gems().back().tick);
+  return std::ranges::none_of(gems->Gems(), [&](const GameGem& gem) {
+    return TheSongDB->IsInCoda(gem.tick) && gem.PlayableBy(player.GetSlot());
+  });
 }
 
 }  // namespace

@@ -181,7 +181,7 @@ bool GemPlayer::AllCodaGemsHit() const {
   for (int gem = NumGems() - 1; gem >= 0; --gem) {
     const int tick = GemAt(gem).tick;
     if (!TheSongDB->IsInCoda(tick) || Fills().FillAt(tick, true)) break;
-    if (!WasHit(gem)) return false;
+    if (GemAt(gem).PlayableBy(GetSlot()) && !WasHit(gem)) return false;
   }
   return true;
 }
