@@ -125,4 +125,12 @@ void GemTrack::UpdateFills() {
     if (TrackWidget* lane = mGemManager->FindWidget(slot, "mash")) lane->Clear();
   }
   if (TrackWidget* crash = mGemManager->FindWidget(kCrashSlot, "crash")) crash->Clear();
+
+  // The free ending needs no energy, and may be on the screen already.
+  const int laidOut = mLastBeatTick + kStepTicks;
+  const FillInfo* fills = TheSongDB->GetFillInfo(GetTrackConfig().TrackNum(), laidOut);
+  FillExtent ending;
+  if (fills && fills->FillExtentAtOrBefore(laidOut, ending) && TheSongDB->IsInCoda(ending.start)) {
+    DrawFillLanes(ending, fills->LanesAt(ending.start));
+  }
 }

@@ -207,6 +207,17 @@ TEST_F(GemTrackTest, ADrummerWithEnergyGetsAFillThatEndsInOneCrash) {
   EXPECT_THAT(Beats("crash_green.wid"), ElementsAre(26));
 }
 
+TEST_F(GemTrackTest, ADrummerWhoDeploysJustBeforeTheFreeEndingKeepsItsLanes) {
+  for (const int beat : {4, 10}) Phrase(mDrums, beat);
+  mEvents.Text(Tick(20), "[coda]");
+  mDrums.Fill(Tick(20), Tick(4)).Gem(Tick(26), {1});
+  Begin({{kTrackDrum}}, 32);
+  RunToBeat(19);
+  ASSERT_TRUE(PlayerOf(0).DeployDuviEnergyIfPossible());
+  RunToBeat(19.5f);
+  EXPECT_THAT(Beats("drum_mash_red.wid"), ElementsAre(20));
+}
+
 TEST_F(GemTrackTest, TheGemsOfADisabledLaneAreNeitherShownNorPlayed) {
   mDrums.Gem(Tick(8), {0}).Gem(Tick(9), {0}).Gem(Tick(10), {1});
   Begin({{kTrackDrum}}, 16);
