@@ -43,6 +43,18 @@ TEST_F(MixTest, TheDrumsAreBackAsSoonAsAFillIsOverWhoeverHasPlayedItsLastGem) {
   }
 }
 
+TEST_F(MixTest, TheDrumsAreTheDrummersOwnInTheFreeEndingWhetherOrNotEnergyIsDeployed) {
+  Phrase(mDrums, 4);
+  Phrase(mDrums, 8);
+  mEvents.Text(Tick(20), "[coda]");
+  mDrums.Fill(Tick(20), Tick(6)).Gem(Tick(28), {1});
+  BeginAudibly({{kTrackDrum}}, 34);
+  const float level = LevelAt(19, kDrumsHz);
+  ASSERT_TRUE(PlayerOf(0).DeployDuviEnergyIfPossible());
+  EXPECT_LT(LevelAt(24, kDrumsHz), level / 10);
+  EXPECT_NEAR(LevelAt(27.9f, kDrumsHz), level, level / 5);
+}
+
 TEST_F(MixTest, ARivalsEffectsSwitchLeavesOnesOwnSoundAlone) {
   Run(mGuitar, 4, 30);
   BeginAudibly({{kTrackGuitar}, {kTrackGuitar}}, 36, "score_duel");

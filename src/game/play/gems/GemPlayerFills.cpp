@@ -35,6 +35,7 @@ void GemPlayer::EnableFills(float msFromNow) {
 void GemPlayer::DisableFills() { mMatcher->SetFillsEnabled(false); }
 
 void GemPlayer::EnableDrumFills(bool enable) {
+  if (InCoda()) return;  // The free ending needs no energy.
   if (!enable) return DisableFills();
   if (!TrackScene()) return;
   // Gems that are on the screen already stay as they are.
