@@ -247,15 +247,18 @@ TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoic
   mUserFolder.Write("Bob/packs/rare/songs/songs.dta", R"(
     (rare (format 2) (name "Rare") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
       (bank "sfx/song_bank.vesk") (anim_tempo 32) (song_scroll_speed 2300)
-      (rank (duvi 1) (drum 1) (guitar 1) (bass 1))
-      (song (name "songs/rare") (midi_file "songs/rare.mid") (tracks ((drum 0) (guitar 1) (bass 2)))
-        (pans (0 0 0)) (vols (0 0 0)) (cores (-1 -1 -1)))))");
+      (rank (duvi 1) (guitar 1) (bass 1))
+      (song (name "songs/rare") (midi_file "songs/rare.mid") (tracks ((guitar 0) (bass 1)))
+        (pans (0 0)) (vols (0 0)) (cores (-1 -1)))))");
   Gather({kTrackDrum, kTrackGuitar});
   Meet();
   EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
   Press(kBob, {kPadGreen});
   AwaitScreen("song_select_screen", Alive());
   EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "0");
+  const char* const isDisabled =
+      "{song_offer_provider is_disabled {song_offer_provider data_index rare}}";
+  EXPECT_EQ(Run(kBob, isDisabled), "1");
   for (int i = 0; i < 4 && Run(kBob, "{song_select_panel get last_song}") != "slowneon"; ++i) {
     Press(kBob, {kPadDown});
   }
@@ -269,6 +272,8 @@ TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoic
   Press(kAnn, {kPadGreen});
   AwaitScreen("main_screen", {kAnn});
   Await("{session is_local}", {kBob});
+  EXPECT_EQ(Run(kBob, isDisabled), "0") << "No drummer misses it now";
+  EXPECT_EQ(Run(kBob, "{song_select_panel get last_song}"), "slowneon");
   Run(kBob, "{band go_home}");
   AwaitScreen("main_screen", {kBob});
   EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
