@@ -5,6 +5,7 @@
 #include "e2e/menus/MenuTest.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/system/Locale.h"
+#include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/menus/leaderboards/LeaderboardsMgr.h"
@@ -279,6 +280,22 @@ TEST_F(Leaderboards, ANameOrMottoThatTheServiceDoesNotAllowIsRefusedAsItIsGiven)
   enter("Them");
   EXPECT_EQ(Screen(), "band_menu_screen");
   EXPECT_EQ(band.DuviName(), "Them");
+}
+
+TEST_F(Leaderboards, ANewCharactersNameStaysAcceptedWhenItsMenuIsLeft) {
+  Start();
+  Arrive(kTrackDrum);
+  LocalBackEnd backEnd;
+  LogIn();
+  Choose({"main_band", "main_char_create", "char_female", "char_finish"});
+  Press(Leader(), {kPadGreen});
+  ASSERT_TRUE(RunUntil([] { return Screen() == "char_menu_screen"; }));
+  Settle();
+  const TourCharLocal& own = *Owner().GetAllChars().front();
+  EXPECT_FALSE(own.IsNameUnchecked());
+  Press(Leader(), {kPadRed});
+  ASSERT_EQ(Screen(), "char_list_screen");
+  EXPECT_FALSE(own.IsNameUnchecked());
 }
 
 TEST_F(Leaderboards, TheSaveScreenDoesNotLeaveInTheMiddleOfAnUpload) {

@@ -20,6 +20,8 @@ class TourSavable {
   static constexpr int64_t kUploadIntervalMs = 60'000;
 
   void SetDirty(bool on, int flags) { mDirty = on ? mDirty | flags : mDirty & ~flags; }
+  /// Of DirtyFlags.
+  int GetDirty() const { return mDirty; }
   bool IsDirtySave() const { return mDirty & kDirtySave; }
   bool IsDirtyUpload() const { return mDirty & kDirtyUpload; }
   void SaveLoadComplete(ProfileSaveState state) {

@@ -83,13 +83,13 @@ void CharPanel::Unload() {
 }
 
 void CharPanel::RestoreSnapshot() {
-  const bool dirtySave = mTourChar->IsDirtySave();
-  const bool dirtyUpload = mTourChar->IsDirtyUpload();
+  // The online service may have taken the character since.
+  const int dirty = mTourChar->GetDirty();
   MemStream in(mSnapshot.TakeBytes());
   mTourChar->Load(in);
   DressAsDescribed();
-  mTourChar->SetDirty(dirtySave, TourSavable::kDirtySave);
-  mTourChar->SetDirty(dirtyUpload, TourSavable::kDirtyUpload);
+  mTourChar->SetDirty(false, ~dirty);
+  mTourChar->SetDirty(true, dirty);
 }
 
 void CharPanel::DressAsDescribed() {
