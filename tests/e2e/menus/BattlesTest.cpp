@@ -189,6 +189,16 @@ TEST_F(Battles, WhoeverCannotPlayIsToldWhy) {
   EXPECT_EQ(Text("status.lbl"), "The online service cannot be reached.");
 }
 
+TEST_F(Battles, DemoModeKeepsOutOfThemAndSaysSo) {
+  FoundBand();
+  StartBackEnd();
+  Choose({"main_options", "main_modifiers", "mod_demomode"});
+  Press(Leader(), {kPadRed, kPadRed});
+  Choose({"main_online", "main_battles", "battle_here"});
+  ASSERT_EQ(Screen(), "login_screen");
+  EXPECT_TRUE(RunUntil([] { return Text("status.lbl") == "Demo mode is on"; }));
+}
+
 TEST_F(Battles, NobodyHasToWaitForASilentService) {
   ASSERT_NO_FATAL_FAILURE(GoToList());
   mBackEnd->Kill();
