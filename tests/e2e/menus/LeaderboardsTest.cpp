@@ -201,6 +201,13 @@ TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {
     EXPECT_THAT(CursorRow(), testing::HasSubstr(band.DuviName()));
     Press(Leader(), {kPadYellow});
   }
+
+  // The service takes its time over the next profile.
+  AwaitBoard();
+  Orbhall->InvalidateDuviProfile(band.Guid());
+  backEnd.Kill();
+  Press(Leader(), {kPadGreen});
+  EXPECT_THAT(CursorRow(), testing::HasSubstr(band.DuviName()));
 }
 
 TEST_F(Leaderboards, TheSaveScreenShowsWhatTheServiceHasNotAccepted) {

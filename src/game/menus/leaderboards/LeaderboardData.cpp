@@ -56,7 +56,8 @@ bool LeaderboardData::OnAnswer(bool success) {
 }
 
 const LeaderboardData::Row* LeaderboardData::GetRowFromIndex(int index) const {
-  return mState == kDone && index >= 0 && index < NumRows() ? &Rows()[index] : nullptr;
+  const bool isDone = mState == kDone || mState == kSelecting;
+  return isDone && index >= 0 && index < NumRows() ? &Rows()[index] : nullptr;
 }
 
 int LeaderboardData::GetRowIxFromRank(int rank) const {

@@ -35,7 +35,7 @@ class LeaderboardData : public Vtn::Object {
 
   std::span<const Row> Rows() const { return mResults.GetRowList(); }
   int NumRows() const { return static_cast<int>(Rows().size()); }
-  /// Null unless it is done and has such a row.
+  /// Null until it is done, and if it has no such row.
   const Row* GetRowFromIndex(int index) const;
   /// The last row whose rank is no larger, or else the first.
   int GetRowIxFromRank(int rank) const;
