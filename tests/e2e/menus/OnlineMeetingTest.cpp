@@ -151,6 +151,14 @@ TEST_F(OnlinePlay, AFriendsInvitationLeadsIntoTheirLobby) {
   Press(kAnn, {kPadGreen});
   Await("{== {duvi_ui current_event} invite_accepted}", {kAnn});
   Shoot(kAnn, "invitation");
+
+  // The invitation is still good for another try.
+  AwaitScreen("matchmaking_screen", {kBob});
+  Run(kBob, "{gamecfg set_joining_allowed FALSE}");
+  Press(kAnn, {kPadGreen});
+  Await("{finding_panel get can_retry}", {kAnn});
+  Shoot(kAnn, "refused");
+  Run(kBob, "{gamecfg set_joining_allowed TRUE}");
   Press(kAnn, {kPadGreen});
   AwaitScreen("matchmaking_screen", Alive());
   Await("{== {gamecfg get_num_participants} 2}", Alive());
