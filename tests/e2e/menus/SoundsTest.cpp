@@ -3,6 +3,9 @@
 #include "e2e/menus/MenuTest.h"
 #include "engine/synth/SynthWii.h"
 #include "engine/synth/sequence/Sequence.h"
+#include "game/band/profile/Profile.h"
+#include "game/band/tour/Tour.h"
+#include "game/band/tour/TourDuvi.h"
 #include "support/audio/Recording.h"
 
 namespace {
@@ -56,6 +59,21 @@ TEST_F(Sounds, EachPressIsHeardOnce) {
   AcceptSetup();
   EXPECT_EQ(HeardAfter(Leader(), kPadStart), "select ");
   EXPECT_EQ(HeardAfter(Leader(), kPadRed), "back ");
+}
+
+TEST_F(Sounds, EachPressAmongTabsIsHeardOnce) {
+  Start();
+  Arrive(kTrackGuitar);
+  Press(Leader(), {kPadGreen});
+  Owner().AddNewDuvi(std::make_unique<TourDuviLocal>("The Testers"));
+  TheTour->ChooseDuvi(Owner().GetDuvi(0));
+  Script("{tour_profile_panel open {tour chosen_duvi} main_screen}");
+  Settle();
+  Press(Leader(), {kPadDown, kPadDown});
+  EXPECT_EQ(HeardAfter(Leader(), kPadGreen), "select ");
+  EXPECT_EQ(HeardAfter(Leader(), kPadRed), "back ");
+  EXPECT_EQ(HeardAfter(Leader(), kPadDown), "down ");
+  EXPECT_EQ(HeardAfter(Leader(), kPadGreen), "error ") << "The band has fought no battle";
 }
 
 TEST_F(Sounds, TheCreditsRunWithoutATick) {
