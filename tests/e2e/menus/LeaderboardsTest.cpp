@@ -289,16 +289,24 @@ TEST_F(Leaderboards, ANameOrMottoThatTheServiceDoesNotAllowIsRefusedAsItIsGiven)
   EXPECT_EQ(band.DuviName(), "Them");
 }
 
-TEST_F(Leaderboards, ANewCharactersNameStaysAcceptedWhenItsMenuIsLeft) {
+TEST_F(Leaderboards, ACharactersNewNameIsAcceptedAtOnceAndStaysSo) {
   Start();
   Arrive(kTrackDrum);
   LocalBackEnd backEnd;
   LogIn();
   Choose({"main_band", "main_char_create", "char_female", "char_finish"});
-  Press(Leader(), {kPadGreen});
-  ASSERT_TRUE(RunUntil([] { return Screen() == "char_menu_screen"; }));
-  Settle();
+  const auto submit = [this] {
+    Press(Leader(), {kPadGreen});
+    ASSERT_TRUE(RunUntil([] { return Screen() == "char_menu_screen"; }));
+    Settle();
+  };
+  submit();
   const TourCharLocal& own = *Owner().GetAllChars().front();
+  EXPECT_FALSE(own.IsNameUnchecked());
+  Choose({"char_rename"});
+  Script("{text_entry_panel offer \"Bo\" 16}");
+  submit();
+  EXPECT_EQ(own.CharName(), "Bo");
   EXPECT_FALSE(own.IsNameUnchecked());
   Press(Leader(), {kPadRed});
   ASSERT_EQ(Screen(), "char_list_screen");

@@ -54,7 +54,8 @@ void TourCharLocal::Load(BinStream& in) {
 void TourCharLocal::SetCharName(std::string_view name) {
   if (name == mCharName) return;
   mCharName = name;
-  SetDirty(true, kDirtySave | kDirtyUpload | kDirtyName);
+  SetDirty(true, kDirtySave | kDirtyUpload);
+  TextChanged(kDirtyName);
 }
 
 void TourCharLocal::SaveRemote(DataArray* out) const {

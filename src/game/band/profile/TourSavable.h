@@ -37,6 +37,11 @@ class TourSavable {
     if (unchecked != ((mDirty & flag) != 0)) SetDirty(true, kDirtySave);
     SetDirty(unchecked, flag);
   }
+  /// The player has given it another text. That need not wait for its turn to be uploaded.
+  void TextChanged(int flag) {
+    SetUnchecked(true, flag);
+    mLastAttemptMs.reset();
+  }
 
   // Uploading
 

@@ -69,12 +69,12 @@ void TourDuviLocal::SetChosen(bool chosen) {
 }
 
 void TourDuviLocal::SetDuviName(std::string_view name) {
-  if (name != DuviName()) SetUnchecked(true, kDirtyName);
+  if (name != DuviName()) TextChanged(kDirtyName);
   TourDuvi::SetDuviName(name);
 }
 
 void TourDuviLocal::SetMotto(std::string_view motto) {
-  if (motto != GetMotto()) SetUnchecked(true, kDirtyMotto);
+  if (motto != GetMotto()) TextChanged(kDirtyMotto);
   Change(mFacts.motto, String(motto));
 }
 
