@@ -9,9 +9,13 @@
 #include "engine/ui/UIManager.h"
 #include "engine/ui/UIPanel.h"
 #include "engine/ui/list/UIList.h"
+#include "game/band/characters/PrefabChar.h"
+#include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
+#include "game/band/users/DuviUserMgr.h"
+#include "game/online/gateway/EntityUploader.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
 namespace {
@@ -81,6 +85,31 @@ TEST_F(OnlineBand, TheHostsBandPlaysAndWinsFansThatAllSee) {
   Run(kAnn, "{band go_home}");
   AwaitScreen("main_screen", {kAnn});
   ExpectBand({kAnn}, "");
+}
+
+TEST_F(OnlineBand, TheOthersReadANewNameAsSoonAsTheServiceHasApprovedIt) {
+  Gather({kTrackBass, kTrackGuitar});
+  On(kBob, [] { Found("The Testers"); });
+  Meet();
+  for (const Who who : {kAnn, kBob}) {
+    Run(who, "{band go_home}");
+    AwaitScreen("main_screen", {who});
+    Press(who, {kPadRed});
+  }
+  On(kBob, [] { Owner().GetDuvi(0)->SetDuviName("Them"); });
+  Meet();
+  Step(App::kFramesPerSecond);
+  ExpectBand({kAnn}, "Them");
+
+  On(kBob, [] {
+    const auto own = std::make_shared<TourCharLocal>(PrefabChar::Get(0)->GetCharData());
+    own->SetCharName("Zed");
+    Owner().AddNewChar(own);
+    TheDuviUserMgr->GetLocalParticipants().front()->SetChar(own.get(), true);
+    TheEntityUploader->UpdateFromProfile(&Owner(), nullptr);
+  });
+  Step(App::kFramesPerSecond);
+  EXPECT_EQ(Text("slot0/char_name.lbl"), "Zed");
 }
 
 TEST_F(OnlineBand, AHostWhoLeavesTakesTheBandAwayAfterTheSet) {

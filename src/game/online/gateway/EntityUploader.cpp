@@ -7,6 +7,7 @@
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/TourDuvi.h"
+#include "game/band/users/DuviUserMgr.h"
 #include "game/online/gateway/OrbhallGateway.h"
 
 EntityUploader* TheEntityUploader = nullptr;
@@ -184,10 +185,13 @@ void EntityUploader::UpdateFlags(const Operation& operation) {
                                                          ? TourSavable::kDirtyMotto
                                                          : TourSavable::kDirtyName);
   if (auto* band = dynamic_cast<TourDuvi*>(operation.subject.Get())) band->MarkForSync();
-  // Its bands list it by name, too.
+  // Its bands list it by name, too, and so do the machines that see it played.
   auto* character = dynamic_cast<TourCharLocal*>(operation.subject.Get());
   if (character && kind == Kind::kChar) {
     TheProfileMgr->ResyncCharName(character, character->IsNameUnchecked());
+    for (DuviUser* user : TheDuviUserMgr->GetLocalParticipants()) {
+      if (user->GetChar() == character) user->Handle(Message("set_char_name_dirty"), true);
+    }
   }
 }
 
