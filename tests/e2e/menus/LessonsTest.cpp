@@ -367,6 +367,15 @@ TEST_F(DrumTrainer, APatternGoesOnWithoutItsDrummerAndPastTheSongsEnd) {
   }
 }
 
+TEST_F(DrumTrainer, APatternThatBeginsLateIsNotBrokenOff) {
+  Coach("set_bpm 200");
+  RunSeconds(190);
+  Begin();
+  const int start = Coach("get_tick").Int();
+  ASSERT_TRUE(Play([] { return CleanRounds() == 2; }));
+  EXPECT_GT(Coach("get_tick").Int(), start);
+}
+
 TEST_F(DrumTrainer, TheLibraryIsCountedAndWhatLiesOutsideItDoesNothing) {
   const std::pair<const char*, DataNode> kAnswers[] = {
       {"get_beat_name 2", Symbol("beat_rock")},

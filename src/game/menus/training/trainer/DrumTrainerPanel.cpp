@@ -249,6 +249,8 @@ void DrumTrainerPanel::JumpToStart() {
 
 void DrumTrainerPanel::StartBeat(int bpm, int beat) {
   if (!HasTrack() || !FindBeat(beat) || bpm < 1) return;
+  // A pattern that begins late would soon be broken off.
+  if (CurrentTick() > kMaxPatterns / 2 * FindBeat(beat)->Length()) JumpToStart();
   mBPM = bpm;
   mCurrentBeat = beat;
   UpdateTrackSpeed(beat, bpm);
