@@ -83,6 +83,10 @@ TEST_F(Saving, DemoModeStaysOfflineAndLeavesTheSavedGameAsItWas) {
   EXPECT_EQ(Text("status.lbl"), Localize("login_barred"));
   Look("login_barred");
   Press(Leader(), {kPadRed, kPadRed});
+  Choose({"main_extras", "main_leaderboards", "board_drum"});
+  Press(Leader(), {kPadGreen});
+  EXPECT_TRUE(RunUntil([] { return Text("status.lbl") == Localize("board_offline"); }, 5));
+  Press(Leader(), {kPadRed, kPadRed, kPadRed, kPadRed});
 
   Owner().RecordHighScore("slowneon", 3, 900);
   Choose({"main_options", "main_modifiers", "mod_demomode"});
