@@ -6,6 +6,8 @@
 #include "engine/synth/SynthWii.h"
 #include "engine/synth/stream/MetaMusic.h"
 #include "engine/ui/UIManager.h"
+#include "engine/ui/UIPanel.h"
+#include "engine/ui/widgets/UILabel.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/users/DuviUser.h"
 #include "game/band/users/DuviUserMgr.h"
@@ -218,6 +220,15 @@ TEST_F(Training, EscapeStopsATestAndThenLeaves) {
   Key("Escape");
   EXPECT_EQ(Screen(), "main_screen");
   Look("main_from_calibration");
+}
+
+TEST_F(Training, WhoeverCalibratesIsAskedForALostController) {
+  OpenCalibration();
+  mPlayers.clear();
+  Settle();
+  const auto* dialog = ObjectDir::sMainDir->Find<UIPanel>("event_dialog_panel");
+  EXPECT_EQ(dialog->FindInScene<UILabel>("message.lbl")->Text(),
+            "Player 1: plug your controller back in, then continue.");
 }
 
 TEST_F(Training, AGuitarsSensorsMeasureByThemselves) {
