@@ -112,6 +112,11 @@ TEST_F(Characters, OneIsMadeAndShopsOnTheKeyboard) {
   Look("shop_bass");
   Keys({"Escape", "Escape"});
 
+  Choose({"char_closet", "category_torso"});
+  EXPECT_EQ(Worn("torso"), "waistcoat") << "What was bought hangs in the closet";
+  Look("closet_bought");
+  Keys({"Escape", "Escape"});
+
   Choose({"char_rename"});
   Script("{text_entry_panel offer \"BO\" 16} {text_entry_panel submit}");
   Settle();
