@@ -127,8 +127,14 @@ void CharProvider::SaveRelativePos(int pos) {
 int CharProvider::GetRelativePos() {
   for (const CharEntry& saved : mSavedPositions) {
     const auto found = std::ranges::find(mEntries, saved);
-    if (found != mEntries.end()) return found - mEntries.begin();
-    mSinceMove.Restart();
+    if (found == mEntries.end()) {
+      mSinceMove.Restart();
+      continue;
+    }
+    const int pos = static_cast<int>(found - mEntries.begin());
+    // The list has moved, and not the player.
+    if (&saved == &mSavedPositions.front()) mLastIndex = pos;
+    return pos;
   }
   return DefaultPos();
 }

@@ -131,6 +131,23 @@ TEST_F(Characters, WhenTheSelectedCharacterIsTakenTheSelectionMovesOnOrElseBack)
   }
 }
 
+TEST_F(Characters, AnybodyStaysWhoTheyAreWhenAnotherTakesACharacterFromTheList) {
+  Join("wii_drums");
+  TourCharLocal& al = Add("Al");
+  CharProvider list(0);
+  list.Reload();
+  int pos = 3;
+  const CharData* anybody = list.GetCharData(pos);
+  for (int change = 0; change < 10; ++change) {
+    list.SaveRelativePos(pos);
+    TheDuviUserMgr->GetDuviUser(1)->SetChar(change % 2 ? nullptr : &al, false);
+    list.Reload();
+    pos = list.GetRelativePos();
+    EXPECT_EQ(pos, change % 2 ? 3 : 1);
+    EXPECT_EQ(list.GetCharData(pos), anybody);
+  }
+}
+
 TEST_F(Characters, ARenamedCharacterMovesToItsPlaceHoweverLongItsName) {
   Add("Al");
   Add("bo");
