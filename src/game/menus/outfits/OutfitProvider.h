@@ -7,7 +7,7 @@
 class TourCharLocal;
 
 /// The outfits of one gender and category that a screen offers, with their prices. The shop owns
-/// it; docs/characters.md lists what it reads from the wardrobe.
+/// it; docs/creator.md lists what it reads from the wardrobe.
 class OutfitProvider : public ListProviderObject {
  public:
   struct Outfit {
