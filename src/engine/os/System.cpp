@@ -9,11 +9,13 @@
 #include "engine/obj/TaskMgr.h"
 #include "engine/os/InitStack.h"
 #include "engine/os/file/FileCache.h"
+#include "engine/os/file/Path.h"
 #include "engine/os/file/StreamChecksum.h"
 #include "engine/os/input/Joypad.h"
 #include "engine/os/load/LoadMgr.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/system/AutoTimer.h"
+#include "engine/system/Debug.h"
 #include "engine/system/Hyphenator.h"
 #include "engine/system/Locale.h"
 #include "engine/system/Options.h"
@@ -60,11 +62,11 @@ void ScriptInit() {
 }
 
 void ConfigInit(const SystemOptions& options) {
-  if (options.configFile.empty()) {
-    SystemConfigInitFromText(options.configText);
-  } else {
-    SystemConfigInit(options.configFile);
+  if (options.configFile.empty()) return SystemConfigInitFromText(options.configText);
+  if (!platform::StatusOf(FileQualifiedFilename(options.configFile))) {
+    Fatal("The game's data is not in %s", platform::DiscFolder());
   }
+  SystemConfigInit(options.configFile);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include "ScriptTest.h"
+#include "engine/os/System.h"
 #include "engine/os/load/LoadMgr.h"
 #include "engine/os/stream/BufStream.h"
 #include "engine/os/stream/MemStream.h"
@@ -178,6 +179,11 @@ TEST_F(DataFileTest, OptionsChooseTheConfigurationAndItsMacros) {
   EXPECT_EQ(FindSystemConfig("none", "volume"), nullptr);
   EXPECT_EXIT(SystemConfig("sound", "banks"), testing::ExitedWithCode(1),
               "other.dta:2: No entry \\(banks\\) in \\(sound\\)");
+}
+
+TEST(SystemTest, AFolderWithoutTheGamesDataIsNamed) {
+  EXPECT_EXIT(SystemInit({.arguments = {"--disc", "/nowhere"}}), testing::ExitedWithCode(1),
+              "data is not in /nowhere");
 }
 
 }  // namespace
