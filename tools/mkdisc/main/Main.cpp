@@ -36,6 +36,18 @@ mkdisc::Toolset MakeToolset() {
   return toolset;
 }
 
+/// A long song takes a minute, in which nobody should have to wonder whether anything happens.
+void AnnounceSongs(mkdisc::Toolset& toolset) {
+  for (mkdisc::Converter& converter : toolset.converters) {
+    if (converter.suffix != ".song" && converter.suffix != ".score") continue;
+    converter.convert = [convert = converter.convert](mkdisc::Job& job) {
+      std::printf("Making %s\n", job.Source().c_str());
+      std::fflush(stdout);
+      convert(job);
+    };
+  }
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -54,7 +66,9 @@ int main(int argc, char** argv) {
       .threads = std::max<int>(1, std::thread::hardware_concurrency()),
   };
   SystemInit({.configFile = "", .discFolder = options.dataFolder, .useDevices = false});
-  const mkdisc::BuildReport report = mkdisc::BuildDisc(options, MakeToolset());
+  mkdisc::Toolset toolset = MakeToolset();
+  if (options.codeFolder.empty()) AnnounceSongs(toolset);
+  const mkdisc::BuildReport report = mkdisc::BuildDisc(options, toolset);
   SystemTerminate();
 
   if (report.errors.empty() && report.converted + report.upToDate == 0) {
