@@ -235,6 +235,16 @@ TEST_F(ScoreTest, AUnisonPaysTwiceOnlyWhenAllCompleteIt) {
   EXPECT_EQ(TheGame->GetDuvi(0)->EnergyMultiplier(), 4);
 }
 
+TEST_F(ScoreTest, APartThatRestsInAnEnergyPhraseLeavesTheOthersTheirUnison) {
+  Phrase(mGuitar, 4);
+  Phrase(mBass, 4);
+  mDrums.Note(Tick(4), kEnergyNote, Tick(3.5f)).Gem(Tick(10), {1});
+  Begin({{kTrackGuitar}, {kTrackBass}, {kTrackDrum}}, 14);
+  RunToBeat(9);
+  EXPECT_EQ(PlayerOf(0).GetEnergy(), 0.5f);
+  EXPECT_EQ(PlayerOf(1).GetEnergy(), 0.5f);
+}
+
 TEST_F(ScoreTest, EachUnisonOpensItsBanner) {
   for (ChartTrack* track : {&mGuitar, &mBass}) {
     for (const int beat : {4, 8, 14, 20}) Phrase(*track, beat);

@@ -54,9 +54,12 @@ void SongDB::AddPhrase(BeatmatchPhraseType type, int track, const Phrase& phrase
   if (type == kSoloPhrase) {
     mTracks[track].solos.push_back({phrase.tick, phrase.EndTick()});
   } else if (type == kCommonPhrase && WantsCommonPhrases(track)) {
-    const bool individual =
-        mTracks[track].instrument == "vocals" || TheGameConfig->IsMultiplayerVs();
-    mPhrases.AddInfo(track, phrase.tick, phrase.EndTick(), individual);
+    const Extent extent{phrase.tick, phrase.EndTick()};
+    const bool sung = mTracks[track].instrument == "vocals";
+    // At a low difficulty a part may rest there, and the others could then never complete a unison.
+    const auto isInside = [&](const GameGem& gem) { return extent.Contains(gem.tick); };
+    if (!sung && std::ranges::none_of(GetGems(track), isInside)) return;
+    mPhrases.AddInfo(track, extent.start, extent.end, sung || TheGameConfig->IsMultiplayerVs());
   }
 }
 
