@@ -237,8 +237,9 @@ void DuviTrack::Reset() {
     mStreakMeter->EndOverdrive();
   }
   ResetPopup();
-  if (mPopupObject && mParent && mParent->ShouldDisablePopupHelp()) {
-    mPopupObject->SetProperty("popup_help_disabled", 1);
+  if (mPopupObject && mParent) {
+    // The scene may have been lent to somebody else before.
+    mPopupObject->SetProperty("popup_help_disabled", mParent->ShouldDisablePopupHelp());
   }
   SetupPlayerIntro();
   if (mParent && mParent->InGame()) SetupCrowdMeter();

@@ -209,6 +209,17 @@ TEST_F(TrackPanelTest, TheHintToSaveABandMateStaysForTheNextOne) {
   EXPECT_FALSE(Shows("popup_help_01/card.grp"));
 }
 
+TEST_F(TrackPanelTest, ABeginnerWhoTakesAnExpertsPlaceIsGivenHints) {
+  Play({{kTrackGuitar}, {kTrackDrum, kDifficultyEasy}});
+  Band().RunToMs(1000);
+  PlayerOf(0).SetEnabledState(kPlayerDisconnected, 0);
+  Script("{game_restart}");
+  Wait(1);
+  PlayerOf(1).PopupHelp("kick", true);
+  Wait(0.5f);
+  EXPECT_TRUE(Shows("popup_help_01/card.grp"));
+}
+
 TEST_F(TrackPanelTest, WhoFailedInAnEarlierSongGetsATrackOnceBack) {
   Play({{kTrackGuitar}, {kTrackDrum}, {kTrackVocals}});
   for (const bool byCoda : {false, true}) {
