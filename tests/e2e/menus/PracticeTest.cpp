@@ -11,6 +11,7 @@
 #include "engine/synth/SynthWii.h"
 #include "engine/synth/sequence/Sfx.h"
 #include "engine/system/SystemConfig.h"
+#include "game/hud/panel/TrackPanelDirBase.h"
 #include "game/hud/track/GemTrackDir.h"
 #include "game/hud/track/TrackWidget.h"
 #include "game/menus/panels/MoviePanel.h"
@@ -235,6 +236,24 @@ TEST_F(Practice, NobodyFailsAndTheWholeSongRepeats) {
   GemTrackDir& highway = *dynamic_cast<GemTrack&>(*GetTrackPanel()->GetTrack()).GetTrackDir();
   auto* kicks = highway.Find<TrackWidget>("kick.wid");
   EXPECT_TRUE(RunUntil([&] { return !kicks->Instances().empty(); }, 10));
+}
+
+TEST_F(Practice, ARoundThatIsRestartedAsItBeginsHasAllItsLines) {
+  Open(kTrackGuitar);
+  BeginPrechorus(0);
+  auto* lines = GetTrackPanelDir()->Find<TrackWidget>("guitar/bar_beat.wid");
+  const auto begin = [this] {
+    ASSERT_TRUE(RunUntil([] { return Script("{training is_under_way}").Bool(); }));
+  };
+  begin();
+  RunSeconds(0.5f);
+  const size_t expected = lines->Instances().size();
+  for (int attempt = 0; attempt < 3; ++attempt) {
+    Script("{practice_panel restart}");
+    begin();
+  }
+  RunSeconds(0.5f);
+  EXPECT_EQ(lines->Instances().size(), expected);
 }
 
 TEST_F(Practice, ASingerIsRatedAtFullSpeed) {

@@ -91,6 +91,7 @@ void GemTrack::Poll(float ms) {
 void GemTrack::Jump(float ms) {
   if (!HasScene()) return;
   mGemManager->Jump(ms);
+  RebuildBeatsAt(ms);
   if (ms > 0) return;
   mDir->ClearAllWidgets();
   mGemManager->SetGemsEnabled(0);

@@ -80,6 +80,7 @@ class GemTrack : public Track {
   bool IsKick(int gem) const;
   void SetSlotEnabled(int slot, bool enabled);
 
+  void RebuildBeatsAt(float ms);
   void LayOutTo(int topTick);
   void LayOutStep(int tick);
   void DrawBarLine(int tick);

@@ -2,10 +2,10 @@
 
 #include "engine/beatmatch/chart/FillInfo.h"
 #include "engine/math/SongTime.h"
-#include "engine/obj/TaskMgr.h"
 #include "engine/rnd/trigger/EventTrigger.h"
 #include "game/band/setup/GameConfig.h"
 #include "game/band/setup/GameMode.h"
+#include "game/hud/SongClock.h"
 #include "game/hud/track/GemTrackDir.h"
 #include "game/hud/track/TrackWidget.h"
 #include "game/hud/widgets/SceneEvents.h"
@@ -23,9 +23,11 @@ float SecondsAt(int tick) { return TickToSeconds(static_cast<float>(tick)); }
 }  // namespace
 
 void GemTrack::RebuildBeats() {
-  if (!mDir) return;
-  const float bottom = TheTaskMgr->VideoSeconds() + mDir->BottomSeconds();
-  mLastBeatTick = std::max(MsToTickI(kMsPerSecond * bottom), -1);
+  if (mDir) RebuildBeatsAt(SongClockMs());
+}
+
+void GemTrack::RebuildBeatsAt(float ms) {
+  mLastBeatTick = std::max(MsToTickI(ms + kMsPerSecond * mDir->BottomSeconds()), -1);
 }
 
 void GemTrack::LayOutTo(int topTick) {
