@@ -21,3 +21,8 @@ void ProcCounter::SetProcAndLock(bool lock) {
   mLocked = lock;
   Restart();
 }
+
+void ProcCounter::Hold() {
+  mLocked = true;
+  mCount = 0;
+}

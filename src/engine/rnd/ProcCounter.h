@@ -18,6 +18,8 @@ class ProcCounter {
   /// Restarts the cycle. While locked, one whole frame is followed by frames that do nothing.
   void SetProcAndLock(bool lock);
   bool ProcAndLock() const { return mLocked; }
+  /// Locks without another whole frame, so that the last picture stays.
+  void Hold();
   /// The next frame does everything, and the cycle begins after it.
   void Restart() { mCount = kWholeFrame; }
   void SetTriFrame(bool triFrame) { mTriFrame = triFrame; }

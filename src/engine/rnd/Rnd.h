@@ -89,6 +89,7 @@ class Rnd : public virtual Vtn::Object, public RndOverlay::Callback {
   int LastProcCommands() const { return mLastProcCommands; }
   void SetProcAndLock(bool lock) { mProcCounter.SetProcAndLock(lock); }
   bool ProcAndLock() const { return mProcCounter.ProcAndLock(); }
+  void HoldPicture() { mProcCounter.Hold(); }
   void ResetProcCounter();
   void SetTriFrameRendering(bool triFrame) { mProcCounter.SetTriFrame(triFrame); }
 

@@ -55,6 +55,7 @@ DataNode Rnd::Handle(DataArray* msg, bool warn) {
        [](Rnd& self, int packed) { self.SetClearColor(Vtn::Color::FromPacked(packed)); }},
 
       {"proc_lock", [](Rnd& self) { self.SetProcAndLock(!self.ProcAndLock()); }},
+      {"hold_picture", &Rnd::HoldPicture},
       {"last_proc_cmds", &Rnd::mLastProcCommands},
       {"reset_postproc", [](Rnd&) { RndPostProc::Reset(); }},
       {"set_dof_depth_scale", kSetDof<&Dof::depthScale>},

@@ -51,6 +51,6 @@ void LoadingPanel::Poll() {
 }
 
 void LoadingPanel::Unload() {
-  if (LoadedDir()) TheRnd->SetProcAndLock(false);
+  TheRnd->SetProcAndLock(false);
   UIPanel::Unload();
 }

@@ -74,6 +74,8 @@ TEST_F(Frame, SpreadsTheWorldOverTwoOrThreeFrames) {
   EXPECT_THAT(CommandsOfNext(3), ElementsAre(7, 0, 0));
   Script("{rnd proc_lock}");
   EXPECT_THAT(CommandsOfNext(3), ElementsAre(7, 1, 4));
+  Script("{rnd hold_picture}");
+  EXPECT_THAT(CommandsOfNext(2), ElementsAre(0, 0));
 }
 
 TEST_F(Frame, RestartsItsCycleOnlyWhileDrawing) {
