@@ -224,6 +224,21 @@ TEST_F(OnlineCopies, WhoeverVanishesHasHitWhatTheyHit) {
               2);
 }
 
+TEST_F(OnlinePlay, TheBannerOfAUnisonThatSomebodyMissesGoesWithItsLastNote) {
+  const String isShown = "{{{track_panel loaded_dir} find \"ending_bonus/banner.grp\"} showing}";
+  Gather({kTrackDrum, kTrackGuitar});
+  Meet();
+  Press(kBob, {kPadGreen});
+  AwaitScreen("song_select_screen", Alive());
+  Run(kBob, "{meta_performer set_song ironweather} {song_select_panel play}");
+  AwaitScreen("setup_screen", Alive());
+  On(kAnn, [this] { mPlayers.front().Skip([](int gem) { return gem % 8 == 5; }); });
+  GetReady();
+  Await("{== {session state} 3}", Alive());
+  Await(isShown, Alive());
+  Await("{! " + isShown + "}", Alive(), 12);
+}
+
 TEST_F(OnlinePlay, WhoeverIsGivenAPartFromAfarChoosesAmongItsLevels) {
   Gather({kTrackGuitar, kTrackGuitar});
   Meet();

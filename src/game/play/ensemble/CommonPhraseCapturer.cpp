@@ -74,19 +74,23 @@ void CommonPhraseCapturer::FollowUnison(const GemPlayer& player, int track, int 
   // A phrase that runs straight into the next may still hear of its last gem after that has begun.
   if (PhraseOfGem(track, gem - 1) != phrase && phrase > mUnison) StartUnison(phrase);
   // Another console has yet to say how it ended there.
-  if (player.IsNet()) return;
-  if (PhraseOfGem(track, gem + 1) != phrase && phrase == mUnison) {
-    mEndedTracks |= TrackBit(track);
-    EndUnisonIfOver();
-  }
+  if (!player.IsNet() && PhraseOfGem(track, gem + 1) != phrase) EndTrack(phrase, track);
 }
 
 void CommonPhraseCapturer::StartUnison(int phrase) {
   EndUnison();
   mUnison = phrase;
-  mUnisonOpen = true;
-  mEndedTracks = 0;
-  if (auto* display = GetTrackPanelDir()) display->UnisonStart();
+  // Other consoles may be ahead of this one.
+  mEndedTracks = StateOf(phrase).hitTracks | StateOf(phrase).failedTracks;
+  mUnisonOpen = (PlayingTracks(phrase) & ~mEndedTracks) != 0;
+  auto* display = GetTrackPanelDir();
+  if (mUnisonOpen && display) display->UnisonStart();
+}
+
+void CommonPhraseCapturer::EndTrack(int phrase, int track) {
+  if (phrase != mUnison) return;
+  mEndedTracks |= TrackBit(track);
+  EndUnisonIfOver();
 }
 
 void CommonPhraseCapturer::EndUnisonIfOver() {
@@ -155,6 +159,7 @@ void CommonPhraseCapturer::LocalHitLastGem(Player* player, int phrase, int track
   const TrackMask hitTracks = StateOf(phrase).hitTracks |= TrackBit(track);
   if ((PlayingTracks(phrase) & ~hitTracks) == 0) AllTracksCompletedPhrase(phrase);
   if (GetTrackPanel()) GetTrackPanel()->UnisonPlayerSuccess(player);
+  if (player->IsNet()) EndTrack(phrase, track);
 }
 
 void CommonPhraseCapturer::AllTracksCompletedPhrase(int phrase) {
@@ -170,4 +175,5 @@ void CommonPhraseCapturer::LocalFail(Player* player, int phrase, int track) {
   if (ComputeTracks(phrase, track) & TrackBit(track)) player->UnisonMiss(phrase);
   StateOf(phrase).open = false;
   StateOf(phrase).failedTracks |= TrackBit(track);
+  if (player->IsNet()) EndTrack(phrase, track);
 }

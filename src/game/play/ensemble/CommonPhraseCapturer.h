@@ -44,6 +44,8 @@ class CommonPhraseCapturer {
   TrackMask PlayingTracks(int phrase) const;
   void FollowUnison(const GemPlayer& player, int track, int gem, int phrase);
   void StartUnison(int phrase);
+  /// The track has come to the phrase's end.
+  void EndTrack(int phrase, int track);
   /// When all tracks have come to its end, or fewer than two are left in it.
   void EndUnisonIfOver();
   void EndUnison();
