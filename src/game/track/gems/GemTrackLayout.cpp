@@ -116,7 +116,7 @@ void GemTrack::DrawFillLanes(const FillExtent& fill, int lanes) {
   for (int slot = 0; slot < kNumTrackSlots; ++slot) {
     TrackWidget* lane = lanes & SlotBit(slot) ? mGemManager->FindWidget(slot, "mash") : nullptr;
     if (!lane) continue;
-    lane->Clear();
+    lane->RemoveAt(start);  // It may have been laid already, and an earlier fill may still show.
     lane->AddInstance(mGemManager->MakeLaneXfm(slot, start), SecondsAt(fill.end) - start);
   }
 }

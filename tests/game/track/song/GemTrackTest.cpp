@@ -218,6 +218,15 @@ TEST_F(GemTrackTest, ADrummerWhoDeploysJustBeforeTheFreeEndingKeepsItsLanes) {
   EXPECT_THAT(Beats("drum_mash_red.wid"), ElementsAre(20));
 }
 
+TEST_F(GemTrackTest, AFillJustBeforeTheFreeEndingKeepsItsLanes) {
+  for (const int beat : {4, 10}) Phrase(mDrums, beat);
+  mEvents.Text(Tick(27), "[coda]");
+  mDrums.Fill(Tick(24), Tick(2)).Fill(Tick(27), Tick(4)).Gem(Tick(32), {1});
+  Begin({{kTrackDrum}}, 38);
+  RunToBeat(25.5f);
+  EXPECT_THAT(Beats("drum_mash_red.wid"), ElementsAre(24, 27));
+}
+
 TEST_F(GemTrackTest, TheGemsOfADisabledLaneAreNeitherShownNorPlayed) {
   mDrums.Gem(Tick(8), {0}).Gem(Tick(9), {0}).Gem(Tick(10), {1});
   Begin({{kTrackDrum}}, 16);
