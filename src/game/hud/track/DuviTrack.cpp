@@ -366,7 +366,8 @@ void DuviTrack::DisablePlayer(int reason) {
 void DuviTrack::FailedTask(bool disconnected, int reason) {
   if (!mFailedFeedback) return;
   if (DisplayInstrument() != kInstVocals) Send(mPlayerIntro, Message("intro"));
-  Send(mFailedFeedback, disconnected ? Message("disconnected") : Message("failed", reason));
+  Send(mFailedFeedback,
+       disconnected ? Message("disconnected") : Message("failed", reason, IsRemote()));
 }
 
 void DuviTrack::SavePlayer() {
@@ -375,7 +376,7 @@ void DuviTrack::SavePlayer() {
   FireSceneTrigger("bfb_saved.trig");
   if (mFailedFeedback) {
     if (HasLocalPlayer()) Send(mPlayerIntro, Message("hide"));
-    Send(mFailedFeedback, Message("saved"));
+    Send(mFailedFeedback, Message("saved", IsRemote()));
   }
   if (mParent) mParent->SetGemsEnabledByPlayer();
   EnableOnPanel();

@@ -172,6 +172,11 @@ TEST_F(TrackPanelTest, EveryFailureShowsUntilThePlayerIsBack) {
     EXPECT_TRUE(Shows("failed_feedback_02/card.grp"));
     EXPECT_EQ(PropertyOf("failed_feedback_02/hint.lbl", "text_token").Sym(),
               Symbol(failure < 3 ? "hud_failed_hint" : "hud_failed_for_good"));
+    Part<GemTrackDir>("drum").SetProperty("simulated_net", true);
+    Part<GemTrackDir>("drum").FailedTask(false, failure);
+    EXPECT_EQ(PropertyOf("failed_feedback_02/hint.lbl", "text_token").Sym(),
+              Symbol(failure < 3 ? "hud_failed_hint_remote" : "hud_failed_for_good_remote"));
+    Part<GemTrackDir>("drum").SetProperty("simulated_net", false);
     EXPECT_EQ(Shows("popup_help_01/card.grp"), failure < 3);
     EXPECT_GT(FrameOf("drum/warning_rails.anim"), 0);
     EXPECT_EQ(FrameOf("drum/solo_rails.anim"), 0);
