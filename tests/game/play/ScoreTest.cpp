@@ -1,4 +1,5 @@
 #include "engine/beatmatch/conductor/MasterAudio.h"
+#include "engine/math/SongTime.h"
 #include "engine/rnd/scene/RndAnimatable.h"
 #include "engine/system/data/DataFile.h"
 #include "game/hud/meters/EndingBonus.h"
@@ -108,6 +109,26 @@ TEST_F(ScoreTest, TwoPhrasesOfEnergyDoubleTheScoreForSixteenBeats) {
   Band().Finish();
   EXPECT_EQ(player.GetScore(), kHead * (8 + 1 * 2 + 2 * 2 + 2));
   EXPECT_EQ(player.GetEnergy(), 0);
+}
+
+TEST_F(ScoreTest, TheEnergyOfANotesOwnTimeCountsWhereverTheFramesFall) {
+  constexpr int kNearTicks = 2;
+  std::vector<int> ends;  // Of the energy, a quarter of a frame later each time.
+  for (int i = 0; i < 4; ++i) ends.push_back(Tick(8 + 4 * i) + 4 * i);
+  for (const int end : ends) {
+    mGuitar.Gem(end - kNearTicks, {1});
+    mBass.Gem(end + kNearTicks, {1});
+  }
+  Begin({{kTrackGuitar}, {kTrackBass}}, 26);
+  Player& player = PlayerOf(0);
+  for (const int end : ends) {
+    Band().RunToMs(TickToMs(end) - Ms(1));
+    player.SetEnergy(static_cast<float>(end - MsToTickI(player.PollMs())) / Tick(32));
+    Script("{player0 force_deploy}");
+  }
+  Band().Finish();
+  EXPECT_EQ(player.GetScore(), 4 * 2 * kHead);
+  EXPECT_EQ(PlayerOf(1).GetScore(), 4 * kHead);
 }
 
 TEST_F(ScoreTest, OnASlowScreenAMissBeforeAPhraseCostsNothingOfIt) {

@@ -44,6 +44,7 @@ void Duvi::AddPlayer(BeatMaster* conductor, DuviUser* user) {
 }
 
 void Duvi::Poll(float ms, const SongPos& pos) {
+  for (Player* player : mActivePlayers) player->PollEnergy(pos);
   for (Player* player : mActivePlayers) player->Poll(ms, pos);
   if (mPerformer) mPerformer->Poll(ms, pos);
   const bool loneSinger =
@@ -61,6 +62,7 @@ void Duvi::Restart() {
   mCoda = {};
   mPhraseCapturer.Reset();
   UpdateBonusLevel(0);
+  mMultiplierFellMs = 0;
 }
 
 Performer* Duvi::MainPerformer() const {
@@ -114,7 +116,11 @@ void Duvi::UpdateBonusLevel(float ms) {
   if (level != mBonusLevel) {
     if (mBonusLevel == 0) mBonusStartMs = ms;
     mBonusLevel = level;
-    mEnergyMultiplier = Bonus("multiplier");
+    const int before = std::exchange(mEnergyMultiplier, Bonus("multiplier"));
+    if (mEnergyMultiplier < before) {
+      mHigherMultiplier = before;
+      mMultiplierFellMs = ms;
+    }
     mMaxMultiplier = std::max(mMaxMultiplier, mEnergyMultiplier);
   }
   if (level > 0) mLongestMultiplierMs = std::max(mLongestMultiplierMs, ms - mBonusStartMs);

@@ -60,6 +60,10 @@ class Duvi : public Vtn::Object {
   int DeployDuviEnergy(int userNum);
   void UpdateBonusLevel(float ms);
   int EnergyMultiplier() const { return mEnergyMultiplier; }
+  /// For a note of that time, which may be judged only once the energy has run out.
+  int EnergyMultiplierAt(float ms) const {
+    return ms < mMultiplierFellMs ? mHigherMultiplier : mEnergyMultiplier;
+  }
   int EnergyCrowdBoost() const;
   int MaxMultiplier() const { return mMaxMultiplier; }
 
@@ -107,6 +111,8 @@ class Duvi : public Vtn::Object {
   DataArray* mBonuses = nullptr;
   int mBonusLevel = 0;  ///< How many players are deploying.
   int mEnergyMultiplier = 1;
+  int mHigherMultiplier = 1;  ///< Before it last fell.
+  float mMultiplierFellMs = 0;
   int mMaxMultiplier = 1;
   float mLongestMultiplierMs = 0;
   float mBonusStartMs = 0;

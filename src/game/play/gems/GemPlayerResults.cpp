@@ -60,7 +60,8 @@ void GemPlayer::ScoreHit(float ms, int index, bool tapped) {
   CheckHeldNote(gem.ms);
 
   const int headPoints = gem.NumSlots() * TheScoring->GetHeadPoints(GetTrackType());
-  AddPoints(static_cast<float>(headPoints), true, true, true);
+  const int multiplier = GetDuvi()->EnergyMultiplierAt(gem.ms) * GetIndividualMultiplier();
+  AddPoints(static_cast<float>(headPoints * multiplier), false, false, true);
   if (gem.ignoreDuration) {
     UpdateCrowdMeter(1, index);
   } else {

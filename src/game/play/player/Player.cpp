@@ -66,7 +66,6 @@ void Player::TellTutorial(const Message& msg) {
 void Player::Poll(float ms, const SongPos& pos) {
   PollMultiplier();
   if (!TheGamePanel->IsGameOver() && ms < TheSongDB->GetSongDurationMs()) PollEnabledState();
-  UpdateEnergy(pos);
   PollTurn();
   Performer::Poll(ms, pos);
   BroadcastScore();

@@ -170,9 +170,12 @@ class Player : public Performer, public MsgSource {
   void SetEnergy(float energy);
   virtual bool CanDeployStarPower() const;
   bool IsDeployingDuviEnergy() const { return mDeploying; }
+  /// Each frame, before any of the band plays, since all share the multiplier.
+  void PollEnergy(const SongPos& pos);
   /// Saves the band mates who have failed, or else raises the band's multiplier.
   virtual bool DeployDuviEnergyIfPossible();
-  void StopDeployingDuviEnergy(bool silent);
+  /// `ms` is when it ran out, which may be between two frames.
+  void StopDeployingDuviEnergy(bool silent, float ms);
   virtual void CompleteCommonPhrase(bool unison);
   void UnisonHit();
   void UnisonMiss(int phrase);
@@ -248,7 +251,6 @@ class Player : public Performer, public MsgSource {
 
   /// Changes the energy and its display, and tells nobody else.
   void SetEnergyAutomatically(float energy);
-  void UpdateEnergy(const SongPos& pos);
   /// Tells a player whose track is empty why.
   void PollTurn();
   void SendEnergy();

@@ -64,11 +64,14 @@ void Player::SetEnergyAutomatically(float energy) {
   meter->SetEnergy(energy, canDeploy ? "ready" : "none", TrackTypeToSym(mTrackType));
 }
 
-void Player::UpdateEnergy(const SongPos& pos) {
+void Player::PollEnergy(const SongPos& pos) {
+  if (HasLost()) return;
   if (mEnergyUnsent && PollMs() - mLastEnergySendMs >= kEnergySendIntervalMs) SendEnergy();
   if (!mDeploying || !TheGameMode->Rules().enableStarPower) return;
-  if (ShouldDrainEnergy()) SubtractEnergy((BeatAt(pos) - BeatAt(PollPos())) * mParams.drainPerBeat);
-  if (mEnergy == 0 && !mIsNet) StopDeployingDuviEnergy(false);
+  const float beat = BeatAt(PollPos());
+  const float lastBeat = beat + mEnergy / mParams.drainPerBeat;
+  if (ShouldDrainEnergy()) SubtractEnergy((BeatAt(pos) - beat) * mParams.drainPerBeat);
+  if (mEnergy == 0 && !mIsNet) StopDeployingDuviEnergy(false, BeatToMs(lastBeat));
 }
 
 bool Player::ShouldDrainEnergy() const {
@@ -133,10 +136,10 @@ void Player::Deploy() {
   TellTutorial(Message("deploy"));
 }
 
-void Player::StopDeployingDuviEnergy(bool silent) {
+void Player::StopDeployingDuviEnergy(bool silent, float ms) {
   mDeploying = false;
   if (!mIsNet) HandleType(Message("send_stop_deploying", silent));
-  GetDuvi()->UpdateBonusLevel(PollMs());
+  GetDuvi()->UpdateBonusLevel(ms);
   if (!silent) TheSynth->Play(CueName("rp_depleted_%s.cue"));
   if (DuviTrack* track = GetDuviTrack()) track->StopDeploy();
   SetEnergyAutomatically(mEnergy);

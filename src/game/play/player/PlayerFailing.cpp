@@ -82,7 +82,7 @@ void Player::OnDisabled(int tick, bool isNews) {
     for (Player* player : GetDuvi()->GetActivePlayers()) {
       // Those elsewhere stop when they hear of it, and say so.
       const bool isHere = !player->mIsNet || player->HasLeft();
-      if (player->mDeploying && isHere) player->StopDeployingDuviEnergy(true);
+      if (player->mDeploying && isHere) player->StopDeployingDuviEnergy(true, PollMs());
     }
     ++mTimesFailed;
   }

@@ -88,7 +88,7 @@ DataNode Player::HandleRemote(DataArray* msg) {
       {"remote_deploy", &Player::OnRemoteDeploy},
       {"remote_stop_deploying",
        [](Player& self, bool silent) {
-         if (self.mIsNet && self.mDeploying) self.StopDeployingDuviEnergy(silent);
+         if (self.mIsNet && self.mDeploying) self.StopDeployingDuviEnergy(silent, self.PollMs());
        }},
       {"remote_update_energy", &Player::SetEnergyAutomatically},
       {"remote_already_saved", &Player::RemoteAlreadySaved},
