@@ -236,6 +236,16 @@ TEST_F(ScoreTest, ADrummerDeploysByFinishingAFillThatOnlyEnergyOpens) {
   EXPECT_EQ(PlayerOf(0).GetScore(), kHead * (9 + 2 * 2 + 2 * 2));
 }
 
+TEST_F(ScoreTest, AFastRunOfCrashesAfterAFillThatWasLeftOutKeepsItsStreak) {
+  Phrase(mDrums, 4);
+  Phrase(mDrums, 8);
+  mDrums.Fill(Tick(20), Tick(4));
+  for (const float beat : {24.0f, 24.18f, 24.36f, 25.0f}) mDrums.Gem(Tick(beat), {4}, 20);
+  Begin({{kTrackDrum}}, 30);
+  Band().Finish();
+  EXPECT_EQ(PlayerOf(0).GetCurrentStreak(), 11);
+}
+
 TEST_F(ScoreTest, AUnisonPaysTwiceOnlyWhenAllCompleteIt) {
   for (ChartTrack* track : {&mGuitar, &mBass}) {
     Phrase(*track, 4);
