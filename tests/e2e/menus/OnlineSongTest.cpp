@@ -259,21 +259,31 @@ TEST_F(OnlinePlay, WhoeverIsGivenAPartFromAfarChoosesAmongItsLevels) {
 }
 
 TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoice) {
-  mUserFolder.Write("Bob/packs/rare/songs/songs.dta", R"(
-    (rare (format 2) (name "Rare") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
+  static constexpr char kRecord[] = R"(
+    (%s (format 2) (name "Rare") (artist "Nobody") (master 1) (genre rock) (year_released 2026)
       (bank "sfx/song_bank.vesk") (anim_tempo 32) (song_scroll_speed 2300)
       (rank (duvi 1) (guitar 1) (bass 1))
       (song (name "songs/rare") (midi_file "songs/rare.mid") (tracks ((guitar 0) (bass 1)))
-        (pans (0 0)) (vols (0 0)) (cores (-1 -1)))))");
-  Gather({kTrackDrum, kTrackGuitar});
+        (pans (0 0)) (vols (0 0)) (cores (-1 -1)))))";
+  const auto give = [this](const char* owner, const char* song) {
+    mUserFolder.Write(MakeString("%s/packs/%s/songs/songs.dta", owner, song),
+                      MakeString(kRecord, song));
+  };
+  give("Bob", "rare");
+  give("Cat", "rare");
+  give("Bob", "rarest");
+  const auto isDisabled = [this](Who who, const char* song) {
+    return Run(
+        who,
+        MakeString("{song_offer_provider is_disabled {song_offer_provider data_index %s}}", song));
+  };
+  Gather({kTrackDrum, kTrackGuitar, kTrackBass});
   Meet();
   EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
   Press(kBob, {kPadGreen});
   AwaitScreen("song_select_screen", Alive());
   EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "0");
-  const char* const isDisabled =
-      "{song_offer_provider is_disabled {song_offer_provider data_index rare}}";
-  EXPECT_EQ(Run(kBob, isDisabled), "1");
+  EXPECT_EQ(isDisabled(kBob, "rare"), "1");
   for (int i = 0; i < 4 && Run(kBob, "{song_select_panel get last_song}") != "slowneon"; ++i) {
     Press(kBob, {kPadDown});
   }
@@ -286,12 +296,24 @@ TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoic
   Shoot(kAnn, "remote_exit");
   Press(kAnn, {kPadGreen});
   AwaitScreen("main_screen", {kAnn});
+  Await("{== {session num_players} 2}", {kBob, kCat});
+  Step(App::kFramesPerSecond);
+  for (const Who who : {kBob, kCat}) {
+    EXPECT_EQ(isDisabled(who, "rare"), "0") << "Who lacked it has gone, and no drummer misses it";
+    EXPECT_EQ(Run(who, "{song_select_panel get last_song}"), "slowneon");
+  }
+  EXPECT_EQ(isDisabled(kBob, "rarest"), "1");
+
+  Press(kBob, {kPadGreen});
+  AwaitScreen("setup_screen", {kBob, kCat});
+  Run(kCat, "{band go_home}");
   Await("{session is_local}", {kBob});
-  EXPECT_EQ(Run(kBob, isDisabled), "0") << "No drummer misses it now";
-  EXPECT_EQ(Run(kBob, "{song_select_panel get last_song}"), "slowneon");
+  Press(kBob, {kPadRed});
+  AwaitScreen("song_select_screen", {kBob});
+  EXPECT_EQ(isDisabled(kBob, "rarest"), "0");
   Run(kBob, "{band go_home}");
   AwaitScreen("main_screen", {kBob});
-  EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rare}"), "1");
+  EXPECT_EQ(Run(kBob, "{song_mgr is_song_shared rarest}"), "1");
 }
 
 TEST_F(OnlinePlay, WhoeverIsLeftWithTheSongListSeesWhatTheyHaveScoredAlone) {

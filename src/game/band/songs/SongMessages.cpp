@@ -6,6 +6,7 @@
 #include "game/band/songs/SongMgr.h"
 #include "game/band/songs/SongSync.h"
 #include "game/net/Net.h"
+#include "game/net/messages/NetMessenger.h"
 #include "game/net/server/Server.h"
 #include "game/net/session/NetSession.h"
 
@@ -29,7 +30,7 @@ bool LocalSongsMsg::IsAllowedFrom(uint32_t machine) const {
 }
 
 void LocalSongsMsg::Dispatch() {
-  TheSongMgr->ProcessRemoteSharedSongs(songs);
+  TheSongMgr->ProcessRemoteSharedSongs(TheNetMessenger->LastSender(), songs);
   if (SongSync* sync = SongSyncFor(*this)) {
     sync->ProcessedSongs(std::vector<int>(players.begin(), players.end()));
   }

@@ -44,6 +44,7 @@ DataNode SongMgr::Handle(DataArray* msg, bool warn) {
       {"rank_tier_token", &SongMgr::RankTierToken},
       {"get_random_song", &SongMgr::OnGetRandomSong},
       {"reset_shared_songs", &SongMgr::ResetSharedSongs},
+      {"share_songs_anew", &SongMgr::ShareSongsAnew},
       {"is_song_shared", &SongMgr::IsSongShared},
       {"is_song_exported", &SongMgr::IsExported},
       {"check_version", &SongMgr::CheckVersion},

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -145,7 +146,10 @@ class SongMgr : public virtual Vtn::Object, public ContentMgr::Callback {
   void SendSongsToLeader();
   /// What a machine tells of its songs.
   std::vector<Symbol> SongsToSend() const;
-  void ProcessRemoteSharedSongs(const std::vector<Symbol>& remote);
+  /// On the leader's machine: the songs of another one have come.
+  void ProcessRemoteSharedSongs(uint32_t machine, const std::vector<Symbol>& remote);
+  /// There too: whoever stays may have more songs in common than with those who have left.
+  void ShareSongsAnew();
   void SendSharedSongList() const;
   void SyncSharedSongs(const std::vector<Symbol>& songs);
 
@@ -184,6 +188,7 @@ class SongMgr : public virtual Vtn::Object, public ContentMgr::Callback {
   std::vector<SongRanking> mRankings;
   std::vector<Symbol> mSharedSongs;
   std::vector<Symbol> mSharedUnlocked;
+  std::map<uint32_t, std::vector<Symbol>> mRemoteSongs;  ///< What the leader was sent, by machine.
   Jukebox mJukebox;
 };
 

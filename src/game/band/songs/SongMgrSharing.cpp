@@ -42,6 +42,7 @@ bool SongMgr::IsSongShared(Symbol song) const {
 
 void SongMgr::ResetSharedSongs() {
   mSharedUnlocked.clear();
+  mRemoteSongs.clear();
   GetRankedSongs(mSharedSongs, true);
   std::erase_if(mSharedSongs, [this](Symbol song) { return !CheckVersion(song); });
 }
@@ -61,10 +62,22 @@ std::vector<Symbol> SongMgr::SongsToSend() const {
   return songs;
 }
 
-void SongMgr::ProcessRemoteSharedSongs(const std::vector<Symbol>& remote) {
+void SongMgr::ProcessRemoteSharedSongs(uint32_t machine, const std::vector<Symbol>& remote) {
+  mRemoteSongs[machine] = remote;
   std::erase_if(mSharedSongs,
                 [&](Symbol song) { return IsDownload(song) && !IsAmong(remote, song); });
   AddSharedUnlocked(remote);
+}
+
+void SongMgr::ShareSongsAnew() {
+  const size_t numGone = std::erase_if(
+      mRemoteSongs, [](const auto& list) { return !TheNetSession->HasPlayerOn(list.first); });
+  // Whoever has taken the lead over knows only what all had in common.
+  if (numGone == 0 && !TheNetSession->IsLocal()) return;
+  const auto lists = std::exchange(mRemoteSongs, {});
+  ResetSharedSongs();
+  for (const auto& [machine, songs] : lists) ProcessRemoteSharedSongs(machine, songs);
+  SendSharedSongList();
 }
 
 void SongMgr::SendSharedSongList() const {

@@ -20,7 +20,8 @@ class SongSyncPanel : public UIPanel, public SongSync {
 
   void ReadyForSongs() override;
   void ProcessedSongs(std::span<const int> players) override;
-  void SyncedSongs() override { mSynced = true; }
+  /// The leader may also share a list later, which the panel does not wait for.
+  void SyncedSongs() override { mSynced = NumLoadHolds() > 0; }
 
  private:
   void SendOwnPart();

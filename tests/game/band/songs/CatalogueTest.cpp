@@ -10,6 +10,8 @@ using testing::ElementsAre;
 
 namespace {
 
+constexpr uint32_t kOther = 2;  ///< Another machine.
+
 /// `first` hides the entries that follow it.
 String Record(std::string_view name, std::string_view first = "", int rank = 100) {
   return MakeString(R"((%s %s (name "Title") (artist "Band") (format 2) (anim_tempo 32)
@@ -101,7 +103,7 @@ TEST_F(CatalogueTest, TheHardestTiersTakeTheSongsThatDoNotDivide) {
 
 TEST_F(CatalogueTest, ADownloadIsSharedOnlyIfEverybodyCanPlayIt) {
   Refresh(Record("disc"), Record("both") + Record("mine") + Record("future", "(version 11)"));
-  TheSongMgr->ProcessRemoteSharedSongs({"both", "future"});
+  TheSongMgr->ProcessRemoteSharedSongs(kOther, {"both", "future"});
   for (const auto& [song, shared] :
        {std::pair{"disc", true}, {"both", true}, {"mine", false}, {"future", false}}) {
     EXPECT_EQ(TheSongMgr->IsSongShared(song), shared) << song;
@@ -112,12 +114,12 @@ TEST_F(CatalogueTest, SongsOfOneNameAreSharedOnlyIfTheirChartsAreTheSame) {
   mUserFolder.Write("packs/p/songs/a.mid", "one chart");
   Refresh("", Record("tune"));
   const std::vector<Symbol> own = TheSongMgr->SongsToSend();
-  TheSongMgr->ProcessRemoteSharedSongs(own);
+  TheSongMgr->ProcessRemoteSharedSongs(kOther, own);
   EXPECT_TRUE(TheSongMgr->IsSongShared("tune"));
   mUserFolder.Write("packs/p/songs/a.mid", "another");
-  TheSongMgr->ProcessRemoteSharedSongs({"tune"});
+  TheSongMgr->ProcessRemoteSharedSongs(kOther, {"tune"});
   EXPECT_TRUE(TheSongMgr->IsSongShared("tune")) << "An older game tells only the name";
-  TheSongMgr->ProcessRemoteSharedSongs(own);
+  TheSongMgr->ProcessRemoteSharedSongs(kOther, own);
   EXPECT_FALSE(TheSongMgr->IsSongShared("tune"));
 }
 
