@@ -28,6 +28,8 @@ TEST_F(OnlinePlay, AHostIsAskedBeforeTheOthersHaveToLeave) {
   Choose(kAnn, {"main_online", "online_host_band"});
   Await("{== {session num_players} 1}", {kAnn});
   Press(kAnn, {kPadGreen});
+  // To look for players again keeps nobody here from joining.
+  Press(kAnn, {kPadYellow, kPadYellow});
   JoinAsSecond(kAnn, kTrackDrum);
   Press(kAnn, {kPadRed, kPadRed});
   EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "remote_exit");

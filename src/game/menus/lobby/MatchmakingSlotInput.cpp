@@ -171,15 +171,15 @@ bool MatchmakingSlot::PressWhileReady(JoypadAction action) {
   }
 }
 
-/// On tour, only the band's owner looks for players, and by waiting for them.
+/// The band looks for players by waiting for them, or it might end up in somebody else's lobby. On
+/// tour, only its owner does.
 bool MatchmakingSlot::ToggleSearch() {
   Matchmaker& matchmaker = TheSessionMgr->GetMatchmaker();
-  const bool onTour = ModeHas("is_tour");
   const bool ownsBand =
       TheTour->GetMode() == Tour::kLocalBand || TheTour->GetMode() == Tour::kLocalBandOnline;
-  if (!matchmaker.IsFinding() && onTour && !ownsBand) return false;
+  if (!matchmaker.IsFinding() && ModeHas("is_tour") && !ownsBand) return false;
   PlaySound("button_select");
-  matchmaker.IsFinding() ? matchmaker.CancelFind() : matchmaker.FindPlayers(onTour, false);
+  matchmaker.IsFinding() ? matchmaker.CancelFind() : matchmaker.FindPlayers(true, false);
   return true;
 }
 
