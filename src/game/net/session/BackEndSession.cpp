@@ -45,6 +45,7 @@ DataNode BackEndSession::Handle(DataArray* msg, bool warn) {
 void BackEndSession::Poll() {
   NetSession::Poll();
   RenewGathering();
+  if (Data().gatheringID != 0 && std::exchange(mOwesUpdate, false)) UpdateSettings();
   mReports.Poll();
 }
 
@@ -96,7 +97,11 @@ void BackEndSession::DescribeSession() {
 void BackEndSession::UpdateSettings() {
   if (!mGathering || !IsHost()) return;
   DescribeSession();
-  if (MatchMaking()) mReports.QueueJob(std::make_unique<UpdateSettingsJob>(mGathering));
+  // The service knows it by an id that comes with the answer to its registration.
+  mOwesUpdate = Data().gatheringID == 0;
+  if (!mOwesUpdate && MatchMaking()) {
+    mReports.QueueJob(std::make_unique<UpdateSettingsJob>(mGathering));
+  }
 }
 
 void BackEndSession::StartSession() {

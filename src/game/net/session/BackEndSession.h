@@ -39,6 +39,7 @@ class BackEndSession : public NetSession {
 
   Dideze::GatheringHolder mGathering;  ///< Empty unless this machine hosts one.
   bool mGatheringIsKnown = true;       ///< False while the login that it belonged to is lost.
+  bool mOwesUpdate = false;            ///< To a gathering that is still being registered.
   bool mParticipating = false;         ///< In another machine's.
   Dideze::GatheringHolder mInherited;  ///< From a host that has gone, while that is being settled.
   int mMakeJobID = Job::kNone;

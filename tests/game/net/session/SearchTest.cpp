@@ -64,6 +64,13 @@ TEST_F(SearchTest, AHostKeepsItsGatheringTrueUntilTheSessionEnds) {
   RunUntil([&] { return Gatherings().empty(); });
 }
 
+TEST_F(SearchTest, WhatChangesWhileASessionIsRegisteredIsNotLost) {
+  TheNetSession->Reset(0);
+  RunUntil([] { return TheNetSession->IsHost(); });
+  TheNetSession->Settings().SetPublic(true);
+  RunUntil([&] { return !Gatherings().empty() && Registered().isPublic; });
+}
+
 TEST_F(SearchTest, ASessionIsNotReadyIfTheLoginIsLostOrItIsClearedOnTheWay) {
   for (const char* interruption : {"{session clear}", "{server logout}"}) {
     TheNetSession->Reset(0);
