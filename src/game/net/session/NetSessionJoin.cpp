@@ -37,7 +37,10 @@ bool NetSession::Join(NetSearchResult* result) {
 }
 
 void NetSession::ContinueJoin(bool connected) {
-  if (!connected) return OnMsg(JoinResponseMsg(kJoinSessionFailed, 0));
+  // Once its host has left, this machine may be the host itself, and has nobody to ask.
+  if (!connected || DidezeSession::IsMaster()) {
+    return OnMsg(JoinResponseMsg(kJoinSessionFailed, 0));
+  }
   mJoinedHost = DidezeSession::HostMachine();
   SendToHost(JoinRequestMsg(GetUserList(), mSettings.ModeID()));
   mJoinDeadlineMs = SystemMs() + mJoinWaitMs;

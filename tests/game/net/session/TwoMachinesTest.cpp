@@ -181,6 +181,15 @@ TEST_F(TwoMachinesTest, AJoinFailsAsSoonAsItsHostHasLeft) {
   EXPECT_THAT(mEvents.Take(), ElementsAre("session_busy", "join_result 8 0"));
 }
 
+TEST_F(TwoMachinesTest, AJoinFailsIfItsHostLeavesBeforeItCanBeAsked) {
+  Connect();
+  mHost.Run([] { TheNetSession->Clear(); });
+  Await([] { return DidezeSession::IsMaster(); });
+  mEvents.Take();
+  TheNetSession->Handle(SessionReadyMsg(true), true);
+  EXPECT_THAT(mEvents.Take(), ElementsAre("session_busy", "join_result 8 0"));
+}
+
 TEST_F(TwoMachinesTest, ASecondPlayerIsRefusedOnceTheHostHasLeft) {
   JoinAndSettle();
   mEvents.Take();
