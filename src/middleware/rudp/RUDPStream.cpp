@@ -201,7 +201,8 @@ bool RUDPStream::Send(uint16_t localPort, uint8_t peerPort, PacketOut* packet) {
 }
 
 bool RUDPStream::ReceiveIncomingPacket(uint16_t localPort, uint8_t sourcePort, Packet* packet) {
-  if (!CheckSignature(localPort, *packet)) return false;
+  // That may be a late one of the sender's last connection, and is nothing to warn of.
+  if (!CheckSignature(localPort, *packet)) return true;
   const InetAddress& from = packet->GetPeerAddress();
   const PacketType type = packet->GetType();
   const bool isRequest = !packet->HasFlag(PacketHeader::kAck);

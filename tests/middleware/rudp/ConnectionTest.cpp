@@ -405,7 +405,7 @@ TEST_F(ConnectionTest, PacketsOfAnotherSenderOrSessionAreNotTaken) {
   Header header = FromClient(PacketType::Data, Header::kNeedsAck, 0);
   ++header.signature;
   Forge(mClient, mServer, header, {1});
-  EXPECT_THAT(mLog.Take(), ElementsAre(HasSubstr("Bad Signature"), HasSubstr("Rejecting")));
+  EXPECT_THAT(mLog.Take(), ElementsAre(HasSubstr("Bad Signature")));
 
   header = FromClient(PacketType::Data, Header::kNeedsAck, 0);
   ++header.sessionID;

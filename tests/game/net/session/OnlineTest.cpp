@@ -47,8 +47,7 @@ class OnlineTest : public NetTest {
  protected:
   OnlineTest() {
     OnOthers([] {
-      for (const char* noise : {"UDP", "unknown client protocol", "Invalid Packet"})
-        StationProcess::Allow(noise);
+      for (const char* noise : {"UDP", "unknown client protocol"}) StationProcess::Allow(noise);
     });
     OnAll([] { UseOwnPorts(), sGame.emplace(); });
     mBackEnd.emplace();
