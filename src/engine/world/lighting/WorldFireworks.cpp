@@ -32,7 +32,10 @@ WorldFireworks::WorldFireworks() = default;
 WorldFireworks::~WorldFireworks() { FreeRockets(); }
 
 void WorldFireworks::InitResources() {
-  if (!mPool) mPool = RocketPool::Share(mResources);
+  if (mPool) return;
+  mPool = RocketPool::Share(mResources);
+  // The venue is taken to the device while it loads, but these are no part of it.
+  if (mPool) TheRnd->Handle(Message("prepare", mResources.Get()), false);
 }
 
 void WorldFireworks::FreeRockets() {

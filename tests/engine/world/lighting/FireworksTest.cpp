@@ -1,3 +1,4 @@
+#include "engine/rnd/wii/WiiRnd.h"
 #include "engine/world/lighting/Rocket.h"
 #include "engine/world/lighting/WorldFireworks.h"
 #include "support/scene/RecordAt.h"
@@ -20,8 +21,8 @@ class FireworksTest : public WorldTest {
   FireworksTest() : WorldTest({.objects = kConfig}) {
     mScenes.Write("empty.vesk", R"((RndDir "empty"))");
     mScenes.Write("rockets.vesk", R"((RndDir "rockets")
-      (Mat "flare.mat" (use_environ FALSE) (prelit TRUE)) (Mat "spark.mat")
-      (ParticleSys "trail.part" (max_parts 10) (life 0.2 0.2) (emit_rate 20 20) (start_size 0 0)))");
+      {foreach $mat ("flare.mat" "spark.mat") (Mat $mat (use_environ FALSE) (prelit TRUE))}
+      (ParticleSys "trail.part" (mat "spark.mat") (max_parts 10) (life 0.2 0.2) (emit_rate 20 20) (start_size 0 0)))");
     LoadVenue(R"({foreach $name (a b) (WorldFireworks $name (resources "rockets.vesk"))})");
     PollAt(0);
   }
@@ -57,6 +58,21 @@ TEST_F(FireworksTest, ARocketBurstsAfterItsApexAndLeavesNoFlareBehind) {
   RunTo(4.5f);
   EXPECT_THAT(Rockets("a"), IsEmpty());
   EXPECT_THAT(SeenAtTheBurst(), IsBlack());
+}
+
+TEST_F(FireworksTest, TheFirstNeedsNoNewShader) {
+  LoadVenue(R"((Mat "lit.mat") (Mesh "quad" (mat "lit.mat") (local (pos 0 0 4)) (shape quad 4 4))
+    (WorldFireworks "a" (resources "rockets.vesk")))");
+  PollAt(0);
+  const auto drawAt = [&](float seconds) {
+    RunTo(seconds);
+    SeenAtTheBurst();
+    return TheWiiRnd->Device().GetTotals().programsCompiled;
+  };
+  const uint64_t before = drawAt(1);
+  Run("{a launch}");
+  EXPECT_EQ(drawAt(2), before);
+  EXPECT_EQ(drawAt(5), before);
 }
 
 TEST_F(FireworksTest, LaunchersShareFiveRocketsWhichOutliveAnyOneOfThem) {
