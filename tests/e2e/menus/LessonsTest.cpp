@@ -160,7 +160,7 @@ TEST_F(Lessons, ADrummerWithoutAPedalCanDoWithoutTheKick) {
 
 TEST_F(Lessons, TheSingingLessonIsSungToItsEnd) {
   Open(kTrackVocals, "main_vocals_lesson");
-  EXPECT_EQ(TheSynth->SfxFader()->GetVal(), kSilentDb);
+  EXPECT_EQ(TheSynth->SfxFader()->GetVal(), 0) << "The pause menu is to be heard on any page";
   Confirm();
   for (const char* next : {"vocals_tune", "vocals_tambourine", "vocals_farewell"}) {
     Try();

@@ -30,8 +30,8 @@ DataNode DrumTutorialPanel::Handle(DataArray* msg, bool warn) {
 }
 
 void DrumTutorialPanel::Enter() {
-  TutorialPanel::Enter();
   SetSFXVolume(kSilentDb);
+  TutorialPanel::Enter();
 }
 
 void DrumTutorialPanel::Exit() {

@@ -3,7 +3,7 @@
 #include "game/menus/training/lessons/TutorialPanel.h"
 
 /// The drum lesson: it sends its listeners "drum_hit" for each pad that is struck, whatever the
-/// song is doing. Sound effects are silent while it is up.
+/// song is doing. Sound effects are silent while it is up, unless its type sets their volume.
 class DrumTutorialPanel : public TutorialPanel {
  public:
   OBJ_CLASS_NAME("DrumTutorialPanel")

@@ -13,8 +13,8 @@ VocalsTutorialPanel::~VocalsTutorialPanel() {
 }
 
 void VocalsTutorialPanel::Enter() {
-  TutorialPanel::Enter();
   SetSFXVolume(kSilentDb);
+  TutorialPanel::Enter();
 }
 
 void VocalsTutorialPanel::Exit() {
