@@ -54,6 +54,13 @@ TEST_F(SongList, GroupsSongsUnderHeadersAndAlbums) {
   }
 }
 
+TEST_F(SongList, TitlesThatStartWithNoLetterShareAGroup) {
+  SetSongs("(who (name \"\xBFQui\xE9n?\")) (zoo (name \"Zoo\")) (nine (name \"9 Lives\"))");
+  List().InitData(nullptr);
+  List().SetSort("by_title");
+  EXPECT_EQ(Rows(), "random_song|make_a_setlist|123|nine|who|Z|zoo|");
+}
+
 TEST_F(SongList, GreysOutWhatTheBandCannotPlayOrHasChosen) {
   Script("{meta_performer set_songs (tide ash)}");
   for (const char* token : {"nine", "Cats", "tide", "Moon"}) {
