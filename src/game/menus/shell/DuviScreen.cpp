@@ -11,6 +11,7 @@
 DataNode DuviScreen::Handle(DataArray* msg, bool warn) {
   static const MessageTable<DuviScreen> kMessages{
       {ButtonDownMsg::kType, &DuviScreen::OnInput},
+      {KeyboardKeyMsg::kType, &DuviScreen::OnInput},
       {UIComponentSelectMsg::kType, &DuviScreen::OnInput},
       {UIComponentSelectDoneMsg::kType, &DuviScreen::OnInput},
       {UIComponentFocusChangeMsg::kType, &DuviScreen::OnFocusChange},

@@ -43,6 +43,7 @@ constexpr char kConfig[] = R"(
       {new DuviScreen home
         (panels meta)
         (helpbar ((confirm select)))
+        (key ($key) {note key $key})
         (button_down ($number) {note press {+ $number 1}})}))
   #merge %s/config/duvi.dta)";
 

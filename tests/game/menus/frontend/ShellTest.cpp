@@ -1,6 +1,7 @@
 #include <set>
 
 #include "engine/os/input/Joypad.h"
+#include "engine/os/input/JoypadMsgs.h"
 #include "engine/os/user/PlatformMgr.h"
 #include "engine/rnd/scene/RndGroup.h"
 #include "engine/synth/Fader.h"
@@ -24,11 +25,14 @@ TEST_F(BandEvents, HoldTheInputUntilTheirDialogDismissesThem) {
   Script("{duvi_ui trigger_event firm ('' init reason)}");
   EXPECT_EQ(Notes(), "firm reason");
   RunFrames(1);
+  const auto type = [] { TheUI->Handle(KeyboardKeyMsg('a', false, false, false), false); };
+  type();
   Tap(pad, kPadGreen);
   EXPECT_FALSE(TheDuviUI->HasEvent());
   EXPECT_EQ(Notes(), "");
+  type();
   Tap(pad, kPadGreen);
-  EXPECT_EQ(Notes(), "press 1");
+  EXPECT_EQ(Notes(), "key 97 press 1");
 }
 
 TEST_F(BandEvents, GiveWayOnlyWhenTheirDefinitionAndTheScreenAllow) {
