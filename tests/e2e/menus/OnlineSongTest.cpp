@@ -334,6 +334,8 @@ TEST_F(OnlinePlay, ABandThatFailsTriesAgainTogether) {
   for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(true); });
   StartSong();
   AwaitScreen("lose_screen", Alive());
+  Press(kAnn, {kPadRed});
+  Shoot(kAnn, "leave_lost_song");  // Her notes would answer the dialog.
   for (const Who who : Alive()) On(who, [this] { mPlayers.front().SetIdle(false); });
   Press(kBob, {kPadGreen});
   ExpectTheSameResults();
