@@ -290,6 +290,11 @@ TEST_F(OnlinePlay, OnlySongsThatAllHaveCanBeChosenAndTheOthersSeeTheLeadersChoic
   Press(kAnn, {kPadDown, kPadGreen});
   Shoot(kAnn, "song_select");
   EXPECT_THAT(RunOnAll("{song_select_panel get last_song}"), testing::Each("slowneon"));
+  for (const char* song : {"rare", "slowneon"}) {
+    Run(kBob, MakeString("{song_select_panel fill %s}", song));
+    Step(5);
+    EXPECT_EQ(Run(kAnn, "{song_select_panel get last_song}"), "slowneon") << "She has no other";
+  }
 
   Press(kAnn, {kPadRed});
   EXPECT_EQ(Run(kAnn, "{duvi_ui current_event}"), "remote_exit");
