@@ -16,6 +16,7 @@ TEST_F(OnlinePlay, ADuelHasTheSameWinnerOnBothMachines) {
   ExpectTheSameResults();
   EXPECT_EQ(Text("score.lbl"), "Ann wins");
 
+  Run(kAnn, "{duvi_ui trigger_event lost_connection}");  // It is back before the news is told.
   Run(kBob, "{band go_home}");
   Await("{session is_local}", {kAnn});
   Step(App::kFramesPerSecond);

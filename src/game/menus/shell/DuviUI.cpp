@@ -45,7 +45,7 @@ Panel* FindOverlay(std::string_view name) {
 
 bool IsUpOrExiting(UIPanel* panel) { return panel && (panel->IsUp() || panel->Exiting()); }
 
-/// On the screens between the choice of songs and what follows the results.
+/// On the screens between the choice of songs and the end of the set.
 bool IsSetUnderWay() {
   const UIScreen* screen = TheUI->InTransition() ? TheUI->TransitionScreen() : nullptr;
   if (!screen) screen = TheUI->CurrentScreen();
@@ -208,16 +208,16 @@ void DuviUI::TriggerEvent(Symbol eventName, DataArray* initMsg) {
 
 bool DuviUI::Postpone(Symbol eventName, DataArray* initMsg) {
   if (!IsSetUnderWay()) return false;
-  if (!mPostponedEvent) mPostponedEvent = {eventName, initMsg};
+  mPostponedEvents.push_back({eventName, initMsg});
   return true;
 }
 
 void DuviUI::TriggerPostponedEvent() {
   if (IsSetUnderWay()) return;
-  const auto event = std::exchange(mPostponedEvent, std::nullopt);
-  if (!event || TheNetSession->Disabled()) return;
-  if (event->name == "lost_connection" && TheNet->IsServerConnected()) return;
-  TriggerEvent(event->name, event->init);
+  for (const PostponedEvent& event : std::exchange(mPostponedEvents, {})) {
+    const bool isMended = event.name == "lost_connection" && TheNet->IsServerConnected();
+    if (!isMended && !TheNetSession->Disabled()) return TriggerEvent(event.name, event.init);
+  }
 }
 
 void DuviUI::DismissEvent() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "engine/obj/MsgSource.h"
 #include "engine/ui/UIManager.h"
@@ -113,7 +114,8 @@ class DuviUI : public UISink, public MsgSource, public FrontEnd {
   bool OnContentFileReadFailed(const String& file, bool hasFile);
 
   DataArrayPtr mEvent;  ///< The current event's definition.
-  std::optional<PostponedEvent> mPostponedEvent;
+  /// The first that still holds after the set is told.
+  std::vector<PostponedEvent> mPostponedEvents;
   bool mEventHidden = false;
   bool mDialogDrawn = false;
   bool mForwardsTransition = true;  ///< Cleared while TheUI offers the message here again.
