@@ -172,6 +172,7 @@ TEST_F(OnlineBand, ABattleIsFoughtByAllForTheHostsBand) {
   ExpectTheSameResults();
   Press(kBob, {kPadGreen});
   AwaitScreen("battle_outcome_screen", Alive());
+  EXPECT_EQ(Run(kAnn, "{duvi_ui trigger_event lost_connection} {duvi_ui has_event}"), "0");
   Shoot(kAnn, "battle_outcome");
   EXPECT_THAT(RunOnAll("{{tour get_duvi} event_result}"),
               testing::Each(Run(kAnn, "{results_panel get score}")));
