@@ -276,6 +276,32 @@ TEST_F(Menus, ASetListPlaysItsSongsInOrder) {
   }
 }
 
+TEST_F(Menus, ALongListStaysWhereItIsWhileASetIsChosen) {
+  String songs;
+  for (int song = 0; song < 12; ++song) {
+    songs += MakeString(R"((more%d (format 2) (name "More") (artist "Many") (master 1) (genre rock)
+      (year_released 2026) (bank "sfx/song_bank.vesk") (anim_tempo 32) (song_scroll_speed 2300)
+      (rank (duvi 1) (guitar 1) (bass 1) (drum 1) (vocals 1))
+      (song (name "songs/more") (midi_file "songs/more.mid") (tracks ((guitar 0)))
+        (pans (0)) (vols (0)) (cores (-1)))))",
+                        song);
+  }
+  mUserFolder.Write("packs/many/songs/songs.dta", songs);
+  Start();
+  Arrive(kTrackGuitar);
+  GoToSongList();
+  Press(Leader(), {kPadUp, kPadUp, kPadGreen});
+  for (int row = 0; row < 10; ++row) Press(Leader(), {kPadDown});
+  Press(Leader(), {kPadUp, kPadUp, kPadUp});
+  const auto firstShowing = [] {
+    return Script("{with song_select_panel {songs.lst first_showing}}").Int();
+  };
+  const int before = firstShowing();
+  EXPECT_GT(before, 0);
+  Press(Leader(), {kPadGreen});
+  EXPECT_EQ(firstShowing(), before);
+}
+
 TEST_F(Menus, EverySortKeepsTheHighlightedSong) {
   Start();
   Arrive(kTrackGuitar);
@@ -291,7 +317,7 @@ TEST_F(Menus, PauseHoldsTheSongAndRestartsOrLeavesIt) {
   Start();
   Arrive(kTrackGuitar);
   GoToSongList();
-  Press(Leader(), {kPadGreen});
+  Press(Leader(), {kPadRight, kPadGreen});
   AcceptSetup();
   RunSeconds(5);
   Press(Leader(), {kPadStart});
@@ -310,6 +336,7 @@ TEST_F(Menus, PauseHoldsTheSongAndRestartsOrLeavesIt) {
 
   Press(Leader(), {kPadStart, kPadUp, kPadGreen});
   ASSERT_EQ(Screen(), "song_select_screen");
+  EXPECT_EQ(Text("title.lbl"), "Solid") << "The group that was chosen";
   Press(Leader(), {kPadGreen});
   AcceptSetup();
   PlayUntil("results_screen");
