@@ -222,6 +222,8 @@ TEST_F(OnlineBand, ABattleWhoseBandHasVanishedIsFollowedByTheNextLeadersBattles)
   EXPECT_THAT(Notices(), testing::Each("This battle does not count: its band has left"));
   Shoot(kAnn, "battle_void");
   const Who leader = Leading();
+  Press(leader, {kPadYellow});
+  AwaitScreen("results_screen", {leader});
   Press(leader, {kPadGreen});
   AwaitScreen("battle_list_screen", Alive());
   ExpectBand(Alive(), kNames[leader]);
