@@ -209,6 +209,11 @@ TEST_F(Battles, NobodyHasToWaitForASilentService) {
   Script(MakeString("{dazi_panel button_down 0 '' %d %d {keyboard_pad}}", kPadStart, kActionStart));
   Settle();
   EXPECT_EQ(Screen(), "battle_list_screen");
+  Tap(Leader(), kPadYellow);
+  EXPECT_TRUE(RunUntil([] { return Screen() != "battle_list_screen"; }, 8));
+  Settle();
+  ASSERT_EQ(Screen(), "battle_news_screen");
+  EXPECT_EQ(Text("dazi_no_news.lbl"), "The online service cannot be reached.");
 }
 
 TEST_F(Battles, FriendsMadeSinceTheLoginAreRankedAmongThem) {

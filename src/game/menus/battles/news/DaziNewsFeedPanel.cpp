@@ -5,6 +5,7 @@
 #include "engine/obj/MessageTable.h"
 #include "engine/rnd/texture/RndMat.h"
 #include "engine/system/Locale.h"
+#include "engine/system/Timer.h"
 #include "engine/ui/list/UIList.h"
 #include "game/band/profile/ProfileMgr.h"
 #include "game/band/tour/Tour.h"
@@ -14,6 +15,9 @@
 #include "game/online/gateway/OrbhallGateway.h"
 
 namespace {
+
+/// Nobody can go back while the panel loads.
+constexpr int64_t kPatienceMs = 5'000;
 
 /// Null without a band.
 VtGuid TourBandID() {
@@ -50,6 +54,7 @@ DaziNewsFeedPanel::~DaziNewsFeedPanel() { CancelRequest(); }
 DataNode DaziNewsFeedPanel::Handle(DataArray* msg, bool warn) {
   static const MessageTable<DaziNewsFeedPanel> kMessages{
       {"has_news", &DaziNewsFeedPanel::mHasNews},
+      {"has_failed", &DaziNewsFeedPanel::mHasFailed},
       {"new_duvi", &DaziNewsFeedPanel::NewDuvi},
       {OrbhallOpCompleteMsg::kType, &DaziNewsFeedPanel::OnOpComplete},
   };
@@ -63,6 +68,11 @@ void DaziNewsFeedPanel::Load() {
   if (!mRequesting && !mBand.IsNull() && TheDuviUserMgr->GetNumLocalPlayers() > 0) RequestNews();
 }
 
+bool DaziNewsFeedPanel::IsLoaded() {
+  if (SystemMs() - mRequestMs > kPatienceMs) CancelRequest();
+  return !mRequesting && TexLoadPanel::IsLoaded();
+}
+
 void DaziNewsFeedPanel::RequestNews() {
   std::optional<DateTime> earliest;
   String cookies;
@@ -71,13 +81,15 @@ void DaziNewsFeedPanel::RequestNews() {
     earliest = std::min(earliest.value_or(told), told);
     cookies = profile->GetDaziNewsCookies(mBand);
   }
-  mRequesting = true;
+  mRequesting = mHasFailed = true;
+  mRequestMs = SystemMs();
   Orbhall->GetDailyNews(mBand, SystemLanguage().View(), earliest.value_or(DateTime()), cookies,
                         mNews, this);
 }
 
 bool DaziNewsFeedPanel::OnOpComplete(bool success) {
   if (!std::exchange(mRequesting, false) || !success) return true;
+  mHasFailed = false;
   for (const DaziNewsRow& row : mNews.GetRowList()) {
     const String cover = CoverArtPath(row.coverArt);
     if (!cover.empty() && !FindTex(row.coverArt)) AddTex(cover, row.coverArt, true);

@@ -34,7 +34,7 @@ class DaziNewsFeedPanel : public TexLoadPanel {
   DataNode Handle(DataArray* msg, bool warn) override;
   using TexLoadPanel::Load;
   void Load() override;
-  bool IsLoaded() override { return !mRequesting && TexLoadPanel::IsLoaded(); }
+  bool IsLoaded() override;
   void Enter() override;
   void Exit() override;
   void Unload() override;
@@ -50,6 +50,8 @@ class DaziNewsFeedPanel : public TexLoadPanel {
 
   VtGuid mBand;
   bool mRequesting = false;
+  int64_t mRequestMs = 0;
+  bool mHasFailed = false;  ///< The last request has had no answer.
   DaziNewsList mNews;
   std::vector<DaziNewsItem> mItems;
   bool mHasNews = false;  ///< There are items that have not been shown.
