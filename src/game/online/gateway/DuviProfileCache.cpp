@@ -1,8 +1,11 @@
 #include "game/online/gateway/DuviProfileCache.h"
 
+#include "engine/system/Timer.h"
+
 DuviProfileCache::Slot* DuviProfileCache::FindSlot(const VtGuid& band) {
   for (Slot& slot : mSlots) {
-    if (slot.valid && slot.profile.Guid() == band) return &slot;
+    const bool isFresh = slot.valid && SystemMs() - slot.takenMs < kLifetimeMs;
+    if (isFresh && slot.profile.Guid() == band) return &slot;
   }
   return nullptr;
 }
@@ -16,6 +19,7 @@ RemoteDuviData* DuviProfileCache::GetNewProfile(const VtGuid& band) {
   Slot& slot = mSlots[mNext];
   mNext = (mNext + 1) % mSlots.size();
   slot.valid = true;
+  slot.takenMs = SystemMs();
   slot.profile.Assign({.guid = band}, 0, 0, {});
   return &slot.profile;
 }

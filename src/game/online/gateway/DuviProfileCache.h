@@ -8,7 +8,10 @@
 /// that it hands out lasts as long as it does, but may come to hold another band.
 class DuviProfileCache {
  public:
-  /// Null unless the band has been fetched, or is being fetched.
+  /// Of a profile, since the band plays on.
+  static constexpr int64_t kLifetimeMs = 60'000;
+
+  /// Null unless the band has just been fetched, or is being fetched.
   RemoteDuviData* FindDuviProfile(const VtGuid& band);
   /// Empties the oldest profile, which from now on is the band's.
   RemoteDuviData* GetNewProfile(const VtGuid& band);
@@ -19,6 +22,7 @@ class DuviProfileCache {
  private:
   struct Slot {
     bool valid = false;
+    int64_t takenMs = 0;
     RemoteDuviData profile;
   };
 

@@ -315,6 +315,8 @@ TEST_F(Gateway, TheLastThreeProfilesThatArrivedAreCached) {
   Orbhall->GetDuviProfile(guids[3], &profile, &mRequester, 9);
   OrbhallGateway::CancelOutstandingCalls(&mRequester);
   EXPECT_THAT((std::vector{fetch(3), fetch(2), fetch(0)}), ElementsAre("D", "C cached", "A"));
+  RunSeconds(61);
+  EXPECT_EQ(fetch(0), "A") << "The band has played on meanwhile";
 }
 
 TEST_F(Gateway, FriendsAreSentOnlyWhenTheyHaveChanged) {
