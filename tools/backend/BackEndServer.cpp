@@ -16,6 +16,10 @@ namespace {
 
 constexpr int kMaxPortAttempts = 100;
 
+/// How often a silent station is asked for a sign of life, and how long it may go without one.
+constexpr uint32_t kKeepAliveMs = 2'000;
+constexpr uint32_t kMaxSilenceMs = 8'000;
+
 /// The first of two ports that were free just now; 0 when the second was not.
 uint16_t ProbeForPorts() {
   platform::NativeSocket first, second;
@@ -83,6 +87,7 @@ bool BackEndServer::Admit(Buffer* request, Buffer* reply, EndPoint* connection) 
       mLogins.contains(principalID) ? kFirstSpareConnectionID + number : principalID;
   connection->SetPrincipalID(principalID);
   connection->SetConnectionID(connectionID);
+  connection->SetKeepAliveTimeout(kKeepAliveMs);
   mLogins[connectionID] = {principalID, connection, {}, number};
   _QLOG(EventLog::Info, "Principal %u has logged in from %s", principalID,
         connection->GetURL().GetAddress().c_str());
@@ -114,6 +119,11 @@ BackEndServer::Login* BackEndServer::FindLoginOf(uint32_t principalID) {
     if (!latest || latest->number < login.number) latest = &login;
   }
   return latest;
+}
+
+bool BackEndServer::IsHeardFrom(uint32_t connectionID) {
+  const Login* login = FindLogin(connectionID);
+  return login && login->connection->GetSilence() <= kMaxSilenceMs;
 }
 
 ClientProtocol& BackEndServer::ClientFor(const Login& login, uint8_t protocolID) {

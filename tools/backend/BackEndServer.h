@@ -63,6 +63,8 @@ class BackEndServer : public EndPointEventHandler {
   /// Each is null when there is none. A principal that is logged in twice goes by its later login.
   Login* FindLogin(uint32_t connectionID);
   Login* FindLoginOf(uint32_t principalID);
+  /// Whether the station is there, as far as can be told. One that is not may yet come back.
+  bool IsHeardFrom(uint32_t connectionID);
 
   /// Calls a method of a station, without waiting for the answer.
   template <class... Arguments>

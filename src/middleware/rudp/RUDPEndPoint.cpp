@@ -283,6 +283,11 @@ void RUDPEndPoint::SetKeepAliveTimeout(uint32_t ms) {
   StartPing();
 }
 
+uint32_t RUDPEndPoint::GetSilence() const {
+  ScopedCS lock(Network::GetLock());
+  return Time::GetTime() - mLastReceiveTime;
+}
+
 bool RUDPEndPoint::KeepAliveIsOn() const {
   return mKeepAliveTimeout != 0 && mKeepAliveTimeout != kInfiniteTimeout;
 }

@@ -50,6 +50,7 @@ class RUDPEndPoint : public EndPoint {
   void SetKeepAliveTimeout(uint32_t ms) override;
   uint32_t GetMaxSilenceTime() const override { return mMaxSilenceTime; }
   void SetMaxSilenceTime(uint32_t ms) override { mMaxSilenceTime = ms; }
+  uint32_t GetSilence() const override;
   uint32_t GetRTT() const override;
   uint32_t GetRTTAverage() const override;
 

@@ -78,6 +78,8 @@ class EndPoint : public VirtualRootObject {
   void DisableKeepAlive();
   virtual uint32_t GetMaxSilenceTime() const = 0;
   virtual void SetMaxSilenceTime(uint32_t ms) = 0;
+  /// How long nothing has come from the peer.
+  virtual uint32_t GetSilence() const = 0;
   virtual uint32_t GetRTT() const = 0;
   virtual uint32_t GetRTTAverage() const = 0;
 

@@ -84,6 +84,20 @@ TEST_F(OnlinePlay, ASearchWaitsForAPlaceForItsInstrumentAndSaysWhyAnInvitationFa
   AwaitScreen("main_screen", {kAnn});
 }
 
+TEST_F(OnlinePlay, ASearchPassesOverAHostWhoSleepsUntilTheyAreBack) {
+  Gather({kTrackDrum, kTrackGuitar});
+  Choose(kBob, {"main_online", "online_host_band"});
+  Await("{== {session num_players} 1}", {kBob});
+  Press(kBob, {kPadGreen});
+  mFrozen = kBob;
+  Step(10 * App::kFramesPerSecond);
+  Choose(kAnn, {"main_online", "online_join_band"});
+  Step(5 * App::kFramesPerSecond);
+  EXPECT_EQ(Text("status.lbl"), "Searching");
+  mFrozen.reset();
+  AwaitScreen("matchmaking_screen", {kAnn});
+}
+
 TEST_F(OnlinePlay, ABackEndThatDoesNotAnswerIsReportedAndCanBeLeft) {
   Gather({kTrackDrum});
   mBackEnd->Kill();

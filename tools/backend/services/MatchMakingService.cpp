@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "backend/BackEndServer.h"
 #include "middleware/backend/matchmaking/MatchMakingProtocol.h"
 
 namespace Dideze {
@@ -126,7 +127,8 @@ void SearchService::CustomFind(int32_t, int32_t modeID, bool ranked,
     if (found->size() == std::min(range.size, kMaxResults)) return;
     const MatchMakingService::Record& gathering = entry.gathering;
     if (gathering.hostID != GetCallerPID() && IsOpen(gathering) && gathering.modeID == modeID &&
-        gathering.ranked == ranked && Suits(gathering, customs)) {
+        gathering.ranked == ranked && Suits(gathering, customs) &&
+        Server().IsHeardFrom(entry.hostConnection)) {
       found->push_back(gathering);
     }
   }

@@ -39,6 +39,7 @@ class SecureEndPoint : public EndPoint {
   void SetKeepAliveTimeout(uint32_t ms) override;
   uint32_t GetMaxSilenceTime() const override { return mInner ? mInner->GetMaxSilenceTime() : 0; }
   void SetMaxSilenceTime(uint32_t ms) override;
+  uint32_t GetSilence() const override { return mInner ? mInner->GetSilence() : 0; }
   uint32_t GetRTT() const override { return mInner ? mInner->GetRTT() : 0; }
   uint32_t GetRTTAverage() const override { return mInner ? mInner->GetRTTAverage() : 0; }
 
