@@ -24,6 +24,8 @@
 #include "middleware/backend/services/PersistentStoreClient.h"
 #include "middleware/core/Scheduler.h"
 #include "middleware/transport/RootTransport.h"
+#include "platform/machine/Clock.h"
+#include "platform/machine/Standby.h"
 #include "platform/machine/Storage.h"
 
 using Dideze::CallContext;
@@ -35,6 +37,9 @@ namespace {
 
 /// The name of the account that is made for the machine itself.
 constexpr char kHostName[] = "duvi";
+
+/// The back end forgets a machine that has been silent for this long.
+constexpr int64_t kBackEndsPatienceNanos = 60 * platform::Clock::kNanosPerSecond;
 
 String ChosenAddressPath() { return platform::UserFolder() + "/server_address"; }
 
@@ -64,6 +69,7 @@ Server::Server()
       mLogoutCall(std::make_unique<ProtocolCallContext>()),
       mSocial(std::make_unique<SocialService>(*this)) {
   SetName("server", ObjectDir::sMainDir);
+  mNanosAsleep = platform::NanosAsleep();
   ReadSettings();
   Dideze::BackEndServices::SetSandboxAccessKey(mSettings.accessKey);
   mBackEnd->SetEffectiveLoginTimeout(mSettings.loginTimeoutMs);
@@ -139,8 +145,14 @@ void Server::Poll() {
   } else if (IsLoggingIn() && !mLoginCall->CallIsInProgress()) {
     mStep == Step::kLoggingIn ? FinishLogin() : FinishCreatingAccount();
   }
-  if (IsConnected() && !mBackEnd->IsConnected()) Logout();
+  if (IsForgotten() || (IsConnected() && !mBackEnd->IsConnected())) Logout();
   mSocial->Poll();
+}
+
+/// The middleware would take a minute to notice what a long sleep has done.
+bool Server::IsForgotten() {
+  const int64_t before = std::exchange(mNanosAsleep, platform::NanosAsleep());
+  return IsConnected() && mNanosAsleep - before > kBackEndsPatienceNanos;
 }
 
 // Logging in

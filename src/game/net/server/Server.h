@@ -116,6 +116,7 @@ class Server : public MsgSource {
   void CreateAccount();
   void FinishCreatingAccount();
   void FailLogin();
+  bool IsForgotten();
   void LogoutImpl(bool notify);
   bool OnSigninChanged(const SigninChangedMsg& msg);
 
@@ -129,6 +130,7 @@ class Server : public MsgSource {
   String mAccount;
 
   Step mStep = Step::kNone;
+  int64_t mNanosAsleep = 0;                 ///< Of this machine, at the last poll.
   std::array<uint32_t, 4> mPrincipalIDs{};  ///< By pad.
 
   std::unique_ptr<Dideze::NintendoClient> mBackEnd;

@@ -13,6 +13,7 @@
 #include "game/net/support/PlainGame.h"
 #include "middleware/transport/RootTransport.h"
 #include "platform/machine/Clock.h"
+#include "platform/machine/Standby.h"
 #include "platform/machine/Storage.h"
 
 using testing::ElementsAre;
@@ -143,6 +144,17 @@ TEST_F(ServerTest, ALostOrAbsentBackEndEndsInALogoutAndANewOneIsFound) {
 
   LocalBackEnd another;
   EXPECT_THAT(LogIn(), ElementsAre(kLoggedIn, "user_login 0"));
+}
+
+TEST_F(ServerTest, ALongSleepEndsALoginThatTheBackEndHasForgotten) {
+  LocalBackEnd backEnd;
+  LogIn();
+  for (const int seconds : {50, 70}) {
+    platform::SimulateSleep(seconds * platform::Clock::kNanosPerSecond);
+    Frame();
+    EXPECT_EQ(mServer.IsConnected(), seconds < 60);
+  }
+  EXPECT_THAT(LogIn(), ElementsAre(kLoggedOut, kLoggedIn, "user_login 0"));
 }
 
 TEST_F(ServerTest, FollowsANameThatHasMoved) {
