@@ -7,6 +7,7 @@
 #include "engine/system/Locale.h"
 #include "game/band/characters/TourCharLocal.h"
 #include "game/band/profile/ProfileMgr.h"
+#include "game/band/tour/Tour.h"
 #include "game/band/tour/TourDuvi.h"
 #include "game/menus/leaderboards/LeaderboardsMgr.h"
 #include "game/menus/save/SaveScreen.h"
@@ -208,6 +209,20 @@ TEST_F(Leaderboards, ABandGoesUpWithItsScoreAndItsRowOpensItsProfile) {
   backEnd.Kill();
   Press(Leader(), {kPadGreen});
   EXPECT_THAT(CursorRow(), testing::HasSubstr(band.DuviName()));
+}
+
+TEST_F(Leaderboards, ABandThatHasOnlyPlayedOfflineIsListedFromTheFirstLook) {
+  Start();
+  Arrive(kTrackDrum);
+  Owner().AddNewDuvi(std::make_unique<TourDuviLocal>("Late", "neonvale"));
+  TheTour->ChooseDuvi(Owner().GetDuvi(0));
+  PlayASong();
+  LocalBackEnd backEnd;
+  UseOwnPorts();
+  Choose({"main_extras", "main_leaderboards", "board_fans"});
+  AwaitBoard();
+  EXPECT_TRUE(TheLeaderboards->IsOnline());
+  EXPECT_THAT(CursorRow(), testing::StartsWith("1 Late "));
 }
 
 TEST_F(Leaderboards, TheSaveScreenShowsWhatTheServiceHasNotAccepted) {
