@@ -221,6 +221,19 @@ TEST_F(OnlinePlay, TheHostCanSendAPlayerOut) {
   AwaitScreen("matchmaking_screen", {kBob, kCat});
 }
 
+TEST_F(OnlinePlay, WhoeverHostsGoesByTheNameOfTheLoginWhateverPadTheyHold) {
+  Gather({kTrackDrum});
+  On(kAnn, [this] { Arrive(kTrackGuitar); });
+  Run(kAnn,
+      "{login_panel open"
+      "  {array lobby_panel open online_coop {user_mgr get_user_from_pad_num 1}}}");
+  Await("{== {session num_players} 1}", {kAnn});
+  Press(kAnn, {kPadGreen});
+  Await("{== {session num_players} 2}", {kAnn});
+  EXPECT_EQ(Run(kAnn, "{sprint {map $user {band members} {$user get_user_name}}}"),
+            R"(("Ann 2" "Ann"))");
+}
+
 TEST_F(OnlinePlay, ASecondPlayerAtEachMachineJoins) {
   Gather({kTrackBass, kTrackGuitar});
   Meet();

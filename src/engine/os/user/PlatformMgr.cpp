@@ -47,7 +47,9 @@ bool PlatformMgr::HasUserSigninChanged(const User* user) const {
 String PlatformMgr::GetName(int pad) const {
   if (!PadBit(pad)) return {};
   if (const String login = ConvertUsername(GetUsernameFull()); !login.empty()) {
-    return pad == 0 ? login : MakeString("%s %d", login, pad + 1);
+    // The numbers go on from 2.
+    const int number = pad < mLoginPad ? pad + 2 : pad + 1;
+    return pad == mLoginPad ? login : MakeString("%s %d", login, number);
   }
   const DataArray* names = FindSystemConfig("platform_mgr", "player_names");
   return names && pad + 1 < names->Size() ? names->Str(pad + 1) : MakeString("Player %d", pad + 1);

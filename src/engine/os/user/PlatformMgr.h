@@ -32,7 +32,9 @@ class PlatformMgr : public MsgSource {
   void SetSigninMask(uint32_t pads);
   /// Whether the last change of sign-ins touched the user's pad.
   bool HasUserSigninChanged(const User* user) const;
+  /// While the machine is logged in, one pad has the login's name, and the others' have a number.
   String GetName(int pad) const;
+  void SetLoginPad(int pad) { mLoginPad = pad; }
   /// The display form of a user name: what comes before its first ";".
   static String ConvertUsername(std::string_view name);
 
@@ -125,6 +127,7 @@ class PlatformMgr : public MsgSource {
 
   uint32_t mSigninMask = (1u << kNumJoypads) - 1;
   uint32_t mSigninChangedMask = 0;
+  int mLoginPad = 0;
   bool mConnected = false;
   bool mOnlinePlayRequired = false;
   OnlineService* mOnline = nullptr;

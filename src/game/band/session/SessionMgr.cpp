@@ -125,6 +125,7 @@ void SessionMgr::AddLocalUser(DuviUser* user) {
 void SessionMgr::MakeSessionFor(const SavePlayer& player, bool readding) {
   mReadding = readding;
   StartJoining(player, SessionReadyMsg::kType);
+  ThePlatformMgr->SetLoginPad(player.user->GetPadNum());
   TheNetSession->Reset(player.user->UserNum(), true);
 }
 
