@@ -2,13 +2,17 @@
 
 #include "e2e/menus/MenuTest.h"
 #include "engine/math/SongTime.h"
+#include "engine/obj/TaskMgr.h"
 #include "engine/synth/Fader.h"
 #include "engine/synth/Synth.h"
 #include "engine/synth/sequence/Sfx.h"
 #include "game/band/profile/Profile.h"
+#include "game/hud/track/GemTrackDir.h"
+#include "game/hud/track/TrackWidget.h"
 #include "game/play/player/Player.h"
 #include "game/play/session/Game.h"
 #include "game/play/song/SongDB.h"
+#include "game/track/gems/GemTrack.h"
 
 namespace {
 
@@ -374,6 +378,22 @@ TEST_F(DrumTrainer, APatternThatBeginsLateIsNotBrokenOff) {
   const int start = Coach("get_tick").Int();
   ASSERT_TRUE(Play([] { return CleanRounds() == 2; }));
   EXPECT_GT(Coach("get_tick").Int(), start);
+}
+
+TEST_F(DrumTrainer, TheCrashThatClosesAFillIsGoneOnceItIsHit) {
+  Script("{with drum_trainer_panel {beats.lst set_selected 5}}");
+  Begin();
+  GemTrackDir& track = *Coach("get_track").Obj<GemTrack>()->GetTrackDir();
+  auto& crashes = track.Parts().Find<TrackWidget>("crash_green.wid")->Instances();
+  const auto isPast = [&](const Transform& crash) {
+    return crash.v.y < track.SecondsToY(TheTaskMgr->VideoSeconds() - 0.2f);
+  };
+  int past = 0;
+  EXPECT_TRUE(Play([&] {
+    past += std::ranges::count_if(crashes, isPast);
+    return CleanRounds() == 3;
+  }));
+  EXPECT_EQ(past, 0);
 }
 
 TEST_F(DrumTrainer, TheLibraryIsCountedAndWhatLiesOutsideItDoesNothing) {

@@ -140,7 +140,10 @@ void GemPlayer::FillComplete(int fillHits, int tick) {
     if (TrackScene()) TrackScene()->CrashFill();
     DeployDuviEnergyIfPossible();
   }
-  if (InDrumTrainer()) Export(Message("trainer_crash_fill"), false);
+  if (InDrumTrainer()) {
+    if (mTrack) mTrack->RemoveCrash(tick);
+    Export(Message("trainer_crash_fill"), false);
+  }
   SetFilling(false, tick);
 }
 

@@ -68,6 +68,8 @@ class GemTrack : public Track {
 
   /// Takes the fills off the track while the player is deploying.
   void UpdateFills();
+  /// Takes the crash off the track that closes the fill ending there.
+  void RemoveCrash(int tick);
   /// Has the next poll draw a fill even though it began before the far end of the track.
   void ResetFills(bool reset) { mResetFills = reset; }
   /// Has the next poll lay out the whole visible track.

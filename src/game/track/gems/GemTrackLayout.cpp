@@ -121,6 +121,11 @@ void GemTrack::DrawFillLanes(const FillExtent& fill, int lanes) {
   }
 }
 
+void GemTrack::RemoveCrash(int tick) {
+  TrackWidget* crash = HasScene() ? mGemManager->FindWidget(kCrashSlot, "crash") : nullptr;
+  if (crash) crash->RemoveAt(SecondsAt(tick));
+}
+
 void GemTrack::UpdateFills() {
   if (!HasScene() || !IsDeployingOverdrive()) return;
   for (int slot = 0; slot < kNumTrackSlots; ++slot) {
