@@ -356,6 +356,10 @@ class Evening : public MenuTest, protected RandomEvening {
           for (const JoypadButton button : {kPadUp, kPadGreen}) TapAndLook(player->Pad(), button);
         }
         if (!IsHome()) TapAndLook(player->Pad(), kPadRed);
+        // A band mate's way back would answer the host's question with no.
+        if (Script("{duvi_ui current_event}").Sym() == "remote_exit") {
+          TapAndLook(player->Pad(), kPadGreen);
+        }
       }
       if (HasKeyboard()) GoHomeByKeyboard();
     }
