@@ -294,6 +294,19 @@ TEST_F(ScoreTest, EachUnisonOpensItsBanner) {
   EXPECT_EQ(Script("$opened").Int(), 4) << "after a member dropped out";
 }
 
+TEST_F(ScoreTest, TheBannerOfAUnisonDoesNotWaitForWhoeverWasOutAsItBegan) {
+  for (ChartTrack* track : {&mGuitar, &mBass}) Phrase(*track, 4);
+  mDrums.Gem(Tick(4), {1}).Note(Tick(4), kEnergyNote, Tick(3.5f)).Gem(Tick(12), {1});
+  Begin({{kTrackGuitar}, {kTrackBass}, {kTrackDrum}}, 16);
+  Band()[0].Skip([](int gem) { return gem == 1; });
+  RunToBeat(3);
+  PlayerOf(2).SetEnabledState(kPlayerFailed, 2);
+  RunToBeat(6);
+  PlayerOf(2).SetEnabledState(kPlayerEnabled, 2);
+  RunToBeat(9);
+  EXPECT_FALSE(GetTrackPanelDir()->Find<RndDrawable>("ending_bonus/banner.grp")->Showing());
+}
+
 TEST_F(ScoreTest, ASingerScoresNothingATritoneOffAndInFullAnOctaveOff) {
   for (const int beat : {4, 10}) {
     mVocals.Sing(Tick(beat), 57, Tick(3), "la").Note(Tick(beat), kVocalPhraseNote, Tick(4));

@@ -80,8 +80,8 @@ void CommonPhraseCapturer::FollowUnison(const GemPlayer& player, int track, int 
 void CommonPhraseCapturer::StartUnison(int phrase) {
   EndUnison();
   mUnison = phrase;
-  // Other consoles may be ahead of this one.
-  mEndedTracks = StateOf(phrase).hitTracks | StateOf(phrase).failedTracks;
+  // Other consoles may be ahead of this one. Whoever is out may be back, but too late for it.
+  mEndedTracks = StateOf(phrase).hitTracks | StateOf(phrase).failedTracks | mExcludedTracks;
   mUnisonOpen = (PlayingTracks(phrase) & ~mEndedTracks) != 0;
   auto* display = GetTrackPanelDir();
   if (mUnisonOpen && display) display->UnisonStart();
@@ -135,7 +135,7 @@ void CommonPhraseCapturer::Enabled(Player* player, int track, int tick, bool ena
   const int phrase = TheSongDB->GetCommonPhraseID(track, tick);
   if (phrase != kNoPhraseID) Fail(player, phrase, track);
   mExcludedTracks |= TrackBit(track);
-  EndUnisonIfOver();
+  EndTrack(mUnison, track);
 }
 
 void CommonPhraseCapturer::HitLastGem(Player* player, int phrase, int track) {
