@@ -70,7 +70,7 @@ constexpr Matter kMatters[] = {
      "  {{$user player} enabled_state}}}"},
     {"band",
      "{if_else {tour get_duvi} {array {{tour get_duvi} duvi_name} {{tour get_duvi} fans}} ''}"},
-    {"no fail", "{modifier_mgr is_modifier_active mod_nofail}"},
+    {"no fail", "{if {game is_up} {modifier_mgr is_modifier_active mod_nofail}}"},
     {"results",
      "{if {== {ui current_screen} results_screen} {array {results_panel get song}"
      "  {results_panel get score} {results_panel get stars}"
