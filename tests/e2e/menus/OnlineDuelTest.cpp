@@ -73,6 +73,8 @@ TEST_F(OnlinePlay, RivalsWithTheSamePartAndLevelFindEachOther) {
     Press(who, {kPadDown, kPadGreen});
     AwaitScreen("matchmaking_screen", {who});
     Await("{== {session num_players} 1}", {who});
+    // Yellow stops no search here, nor the next one.
+    Press(who, {kPadGreen, kPadGreen, kPadYellow, kPadRed, kPadRed});
     Press(who, {kPadDown, kPadGreen, kPadGreen});
   }
   Await("{&& {== {session num_players} 2} {matchmaking_screen all_ready}}", Alive());
