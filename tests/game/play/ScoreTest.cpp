@@ -131,6 +131,20 @@ TEST_F(ScoreTest, TheEnergyOfANotesOwnTimeCountsWhereverTheFramesFall) {
   EXPECT_EQ(PlayerOf(1).GetScore(), 4 * kHead);
 }
 
+TEST_F(ScoreTest, ANoteJustBeforeTwoPlayersRunOutTogetherIsPaidByTheEnergyOfBoth) {
+  const int end = Tick(8);
+  for (ChartTrack* track : {&mGuitar, &mBass}) track->Gem(end - 2, {1});
+  Begin({{kTrackGuitar}, {kTrackBass}}, 14);
+  RunToBeat(6);
+  for (const int user : {0, 1}) {
+    Player& player = PlayerOf(user);
+    player.SetEnergy(static_cast<float>(end - MsToTickI(player.PollMs())) / Tick(32));
+    Script(MakeString("{player%d force_deploy}", user));
+  }
+  Band().Finish();
+  for (const int user : {0, 1}) EXPECT_EQ(PlayerOf(user).GetScore(), 4 * kHead) << user;
+}
+
 TEST_F(ScoreTest, OnASlowScreenAMissBeforeAPhraseCostsNothingOfIt) {
   constexpr float kLagMs = 150;
   mGuitar.Gem(Tick(4), {1});

@@ -62,7 +62,7 @@ void Duvi::Restart() {
   mCoda = {};
   mPhraseCapturer.Reset();
   UpdateBonusLevel(0);
-  mMultiplierFellMs = 0;
+  mMultiplierFalls.clear();
 }
 
 Performer* Duvi::MainPerformer() const {
@@ -117,13 +117,17 @@ void Duvi::UpdateBonusLevel(float ms) {
     if (mBonusLevel == 0) mBonusStartMs = ms;
     mBonusLevel = level;
     const int before = std::exchange(mEnergyMultiplier, Bonus("multiplier"));
-    if (mEnergyMultiplier < before) {
-      mHigherMultiplier = before;
-      mMultiplierFellMs = ms;
-    }
+    if (mEnergyMultiplier < before) mMultiplierFalls.push_back({ms, before});
     mMaxMultiplier = std::max(mMaxMultiplier, mEnergyMultiplier);
   }
   if (level > 0) mLongestMultiplierMs = std::max(mLongestMultiplierMs, ms - mBonusStartMs);
+}
+
+int Duvi::EnergyMultiplierAt(float ms) const {
+  // Those who deployed together also run out together.
+  const auto isLater = [ms](const MultiplierFall& fall) { return ms < fall.ms; };
+  const auto next = std::ranges::find_if(mMultiplierFalls, isLater);
+  return next == mMultiplierFalls.end() ? mEnergyMultiplier : next->from;
 }
 
 int Duvi::EnergyCrowdBoost() const { return Bonus("crowd_boost"); }

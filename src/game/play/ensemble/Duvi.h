@@ -61,9 +61,7 @@ class Duvi : public Vtn::Object {
   void UpdateBonusLevel(float ms);
   int EnergyMultiplier() const { return mEnergyMultiplier; }
   /// For a note of that time, which may be judged only once the energy has run out.
-  int EnergyMultiplierAt(float ms) const {
-    return ms < mMultiplierFellMs ? mHigherMultiplier : mEnergyMultiplier;
-  }
+  int EnergyMultiplierAt(float ms) const;
   int EnergyCrowdBoost() const;
   int MaxMultiplier() const { return mMaxMultiplier; }
 
@@ -93,6 +91,11 @@ class Duvi : public Vtn::Object {
     bool done = false;
   };
 
+  struct MultiplierFall {
+    float ms;
+    int from;
+  };
+
   std::unique_ptr<Player> NewPlayer(BeatMaster* conductor, DuviUser* user);
   void AddPlayer(BeatMaster* conductor, DuviUser* user);
   /// The entry of "bonuses" for as many players as are deploying.
@@ -111,8 +114,7 @@ class Duvi : public Vtn::Object {
   DataArray* mBonuses = nullptr;
   int mBonusLevel = 0;  ///< How many players are deploying.
   int mEnergyMultiplier = 1;
-  int mHigherMultiplier = 1;  ///< Before it last fell.
-  float mMultiplierFellMs = 0;
+  std::vector<MultiplierFall> mMultiplierFalls;
   int mMaxMultiplier = 1;
   float mLongestMultiplierMs = 0;
   float mBonusStartMs = 0;
