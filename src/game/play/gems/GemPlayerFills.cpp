@@ -140,10 +140,8 @@ void GemPlayer::FillComplete(int fillHits, int tick) {
     if (TrackScene()) TrackScene()->CrashFill();
     DeployDuviEnergyIfPossible();
   }
-  if (InDrumTrainer()) {
-    if (mTrack) mTrack->RemoveCrash(tick);
-    Export(Message("trainer_crash_fill"), false);
-  }
+  if (mTrack) mTrack->RemoveCrash(tick);
+  if (InDrumTrainer()) Export(Message("trainer_crash_fill"), false);
   SetFilling(false, tick);
 }
 

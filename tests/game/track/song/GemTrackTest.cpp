@@ -227,6 +227,17 @@ TEST_F(GemTrackTest, AFillJustBeforeTheFreeEndingKeepsItsLanes) {
   EXPECT_THAT(Beats("drum_mash_red.wid"), ElementsAre(24, 27));
 }
 
+TEST_F(GemTrackTest, TheCrashThatClosesAFillIsGoneOnceItIsHitEvenIfTheFillWasLeftOut) {
+  for (const int beat : {4, 10}) Phrase(mDrums, beat);
+  mDrums.Fill(Tick(24), Tick(4)).Gem(Tick(28), {4}).Gem(Tick(34), {1});
+  Begin({{kTrackDrum}}, 38);
+  RunToBeat(27.5f);
+  EXPECT_THAT(Beats("crash_green.wid"), ElementsAre(28));
+  RunToBeat(28.2f);
+  EXPECT_THAT(Beats("crash_green.wid"), IsEmpty());
+  EXPECT_FALSE(PlayerOf(0).IsDeployingDuviEnergy());
+}
+
 TEST_F(GemTrackTest, TheGemsOfADisabledLaneAreNeitherShownNorPlayed) {
   mDrums.Gem(Tick(8), {0}).Gem(Tick(9), {0}).Gem(Tick(10), {1});
   Begin({{kTrackDrum}}, 16);
