@@ -140,6 +140,14 @@ TEST_F(MatchTest, DrumsAreMatchedByPadAndACrashEndsAFill) {
   EXPECT_EQ(mResults, "hit1 hit0 fill2 ");
 }
 
+TEST_F(MatchTest, ACrashSoonAfterAFillIsHitOnceEvenWhereFillsHitTheirGems) {
+  mDrums.Fill(960, 480).Gem(1530, {4});
+  Start(kDrums);
+  mSong->SetFakeHitGemsInFill(true);
+  At(1580, {kPadGreen});
+  EXPECT_EQ(mResults, "hit0 fill1 ");
+}
+
 /// Plays red gems, on drums if the parameter is true and else on guitar.
 class InstrumentTest : public MatchTest, public testing::WithParamInterface<bool> {
  protected:

@@ -178,7 +178,7 @@ void TrackWatcherImpl::OnHit(float ms, int slot, int gem, bool hopo, bool tapped
     FillSwing(tick, slot, gem, true);
     FinishFill(*fillEnd);
     // In a fast run this is also the first gem after the fill, which nobody could hit again.
-    if (tick > *fillEnd) HitGem(ms, gem, hopo, tapped);
+    if (tick > *fillEnd && !IsPlayed(gem)) HitGem(ms, gem, hopo, tapped);
   } else if (Parent().InFill(tick, true)) {
     FillSwing(tick, slot, gem, fillEnd.has_value());
   } else if (tick <= mFinishedFillEnd) {
